@@ -4,6 +4,9 @@ namespace Benchmarks;
 
 static class Program
 {
+    /// <summary>Half an hour in ms, in case a match never ends.</summary>
+    public const ulong MatchLimit = 1800000;
+
     /// <summary>Runs all benchmarks, or only those that are named: matches, keys, levels, clips, numbers. Numbers among the
     /// arguments are the AI levels for keys and levels. Some run only when they are named: `clubs` and `skills`, see there;
     /// `crosses`, `deadballs`, `slides` and `turns` with a number of matches and the first seed; `corners` also with a level;
@@ -16,7 +19,7 @@ static class Program
             case ["clubs", .. string[] words]: Clubs.Measure(words); return;
             case ["crosses", string matches, string seed]: Crosses.Measure(int.Parse(matches), int.Parse(seed)); return;
             case ["humans", string matches, string seed, .. string[] words]:
-                Levels.MeasureHumanLike([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed));
+                Levels.Measure([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed), onlyHumanLike: true);
                 return;
             case ["corners", string matches, string seed, string level]:
                 Corners.Measure(int.Parse(matches), int.Parse(seed), int.Parse(level));

@@ -1,3 +1,6 @@
+using Engine;
+using Simulation;
+
 namespace Content;
 
 /// <summary>Builds content/ into build/content, the files that the game loads. Other commands:
@@ -24,8 +27,8 @@ static class Program
                 case ["sheets", .. var names]:
                     ContactSheets.Draw(content, Path.Combine(root, "build", "sheets"), names);
                     return 0;
-                case ["check"]: ClipBuild.Report(content, build); return 0;
-                case ["turns"]: ClipBuild.Turns(content, build); return 0;
+                case ["check"]: ClipReport.Print(content, build); return 0;
+                case ["turns"]: ClipReport.PrintTurns(content, build); return 0;
                 case ["hitboxes"]: HitBoxes.Print(content, build); return 0;
                 case ["pose", var clip, var number] when int.TryParse(number, out int frame):
                     Console.WriteLine(ClipBuild.FormatKeyPose(content, clip, frame));
@@ -47,29 +50,31 @@ static class Program
         return 2;
     }
 
-    /// <summary>A step runs again when its sources have changed, the code in the folder of its class, or one of the `classes`
-    /// that also determine its output.</summary>
+    /// <summary>A step runs again when its sources have changed, or the code of this tool that it uses, or one of the `others`:
+    /// classes of the engine and the match that also determine its output.</summary>
     static void Build(string content, string build)
     {
         SourceCode code = new(Path.Combine(content, "..", "src"));
         Run("tables", TableBuild.Sources(content), TableBuild.Run);
         Run("lessons", LessonBuild.Sources(content, build), LessonBuild.Run);
         Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run);
-        Run("people", SceneBuild.PeopleSources(content), SceneBuild.BuildPeople, typeof(BodyRig), typeof(Engine.Mesh));
-        // The menus show faces, which the previous step has made.
+        Run("people", PeopleBuild.Sources(content), PeopleBuild.Run, typeof(Rig), typeof(Mesh));
+        Run("map", [], MapImage.Run);
+        // The menus show faces, which an earlier step has made.
         Run("ui", UiBuild.Sources(content), UiBuild.Run);
-        Run("clothes", SceneBuild.ClothesSources(content), SceneBuild.BuildClothes, typeof(Engine.Mesh));
-        Run("ground", SceneBuild.GroundSources(content), SceneBuild.BuildGround, typeof(BodyRig), typeof(Engine.Mesh));
-        Run("layouts", SceneBuild.LayoutSources(content), SceneBuild.BuildLayouts);
-        Run("sounds", SoundSynthesizer.Sources(content), SoundSynthesizer.Run);
-        Run("clips", ClipBuild.Sources(content).Concat(code.FolderOf(typeof(Simulation.AnimClip))), ClipBuild.Run);
+        Run("clothes", KitBuild.Sources(content), KitBuild.Run);
+        Run("stadium", StadiumBuild.Sources(content), StadiumBuild.Run, typeof(Rig), typeof(Mesh));
+        Run("effects", [], EffectTextures.Run, typeof(Mesh));
+        Run("layouts", LayoutBuild.Sources(content), LayoutBuild.Run);
+        Run("sounds", SoundBuild.Sources(content), SoundBuild.Run, typeof(Sound));
+        Run("clips", [.. ClipBuild.Sources(content), .. code.FolderOf(typeof(AnimClip))], ClipBuild.Run);
         Run("web", WebBuild.Sources(content), WebBuild.Run);
         Run("new", ExtrasBuild.Sources(content), ExtrasBuild.Run);
         PackageManifest.Write(build, ReleaseCommand.OwnVersion);
 
-        void Run(string name, IEnumerable<string> sources, Action<string, string> work, params Type[] classes) =>
+        void Run(string name, IEnumerable<string> sources, Action<string, string> work, params Type[] others) =>
             BuildStep.Run(build, name,
-                [.. sources, .. code.FolderOf(work.Method.DeclaringType!), .. classes.SelectMany(code.FilesOf)],
+                [.. sources, .. code.UsedBy(work.Method.DeclaringType!), .. others.SelectMany(code.FilesOf)],
                 () => work(content, build));
     }
 

@@ -178,7 +178,7 @@ public static class App
         TickCount++;
         Now += 1.0 / rate;
         InvokeAll(TickBegins);
-        Renderer.ClearSingleDraws();
+        RenderQueue.ClearSingleDraws();
         if (HasWindow && Window.Update() is { } isInBackground)
         {
             IsInBackground = isInBackground;
@@ -218,7 +218,8 @@ public static class App
         long second = start / Stopwatch.Frequency;
         if (second == lastFrameSecond) return;
         CurrentFPS = framesThisSecond / (float)Math.Max(1, lastFrameSecond == 0 ? 1 : second - lastFrameSecond);
-        (lastFrameSecond, framesThisSecond) = (second, 0);
+        lastFrameSecond = second;
+        framesThisSecond = 0;
     }
 
     static void SwitchScene()

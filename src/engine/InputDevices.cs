@@ -138,12 +138,18 @@ static class InputDevices
         pending.Clear();
         pending.UnionWith(pressed);
         pressed.Clear();
-        (wheel, pendingWheel) = (pendingWheel, 0);
-        (TypedText, pendingText) = (pendingText, "");
+        wheel = pendingWheel;
+        pendingWheel = 0;
+        TypedText = pendingText;
+        pendingText = "";
     }
 
-    static bool IsDown(int code) => code >= firstPad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad))
-        : code >= firstMouse ? Raylib.IsMouseButtonDown((MouseButton)(code - firstMouse)) : Raylib.IsKeyDown((KeyboardKey)code);
+    static bool IsDown(int code)
+    {
+        if (code >= firstPad) return Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad));
+        if (code >= firstMouse) return Raylib.IsMouseButtonDown((MouseButton)(code - firstMouse));
+        return Raylib.IsKeyDown((KeyboardKey)code);
+    }
 
     internal static float Value(string name)
     {

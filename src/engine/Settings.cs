@@ -51,9 +51,8 @@ public static class Settings
         if (!values.TryGetValue(key, out string? text)) return fallback;
         try
         {
-            return typeof(T).IsEnum
-                ? Enum.TryParse(typeof(T), text, true, out object? member) ? (T)member : fallback
-                : (T)Convert.ChangeType(text, typeof(T), CultureInfo.InvariantCulture);
+            if (typeof(T).IsEnum) return Enum.TryParse(typeof(T), text, true, out object? member) ? (T)member : fallback;
+            return (T)Convert.ChangeType(text, typeof(T), CultureInfo.InvariantCulture);
         }
         catch (Exception fault) when (fault is FormatException or OverflowException or InvalidCastException) { return fallback; }
     }

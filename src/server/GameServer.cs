@@ -116,7 +116,7 @@ public sealed class GameServer : IAsyncDisposable
     /// after that they do not count.</summary>
     public async Task FinishMatches()
     {
-        lobby.RefusesMatches = true;
+        relay.RefusesMatches = true;
         while (relay.PlayingCount > 0) await Task.Delay(200);
         await WaitForJudge(120000);
         await Task.Run(relay.Disputes.Close);

@@ -1,49 +1,72 @@
 namespace Server;
 
-/// <summary>Token-bucket rate limiter with one bucket per client network. A bucket holds `capacity` tokens, and an empty one is
-/// full again after `minutes`.</summary>
+/// <summary>Holds `capacity` tokens, and gets back `perSecond` of those that were taken.</summary>
+sealed class TokenBucket(double capacity, double perSecond)
+{
+    double taken;
+    long refilledAt;
+
+    /// <summary>Returns false if no token is left.</summary>
+    public bool TryTake(long now)
+    {
+        Refill(now);
+        if (taken + 1 > capacity) return false;
+        taken++;
+        return true;
+    }
+
+    /// <summary>Never refuses, but returns how long to wait for the token, up to `maxWait`.</summary>
+    public TimeSpan Reserve(long now, TimeSpan maxWait)
+    {
+        Refill(now);
+        taken = Math.Min(taken + 1, capacity + maxWait.TotalSeconds * perSecond);
+        return TimeSpan.FromSeconds(Math.Max(0, taken - capacity) / perSecond);
+    }
+
+    public bool IsFull(long now)
+    {
+        Refill(now);
+        return taken == 0;
+    }
+
+    void Refill(long now)
+    {
+        taken = Math.Max(0, taken - (now - refilledAt) * perSecond / 1000);
+        refilledAt = now;
+    }
+}
+
+/// <summary>Rate limiter with one token bucket per client network, which holds `capacity` tokens. An empty one is full again
+/// after `minutes`.</summary>
 sealed class RateLimiter(int capacity, double minutes)
 {
     const int minCleanupSize = 10000;
 
-    readonly Dictionary<ClientNetwork, (double Tokens, long Time)> buckets = [];
+    readonly Dictionary<ClientNetwork, TokenBucket> buckets = [];
     /// <summary>Number of buckets at which full ones are removed.</summary>
     int cleanupSize = minCleanupSize;
 
     public bool Take(ClientNetwork network)
     {
-        lock (buckets)
-        {
-            double tokens = GetTokens(network);
-            if (tokens < 1) return false;
-            buckets[network] = (tokens - 1, Environment.TickCount64);
-            return true;
-        }
+        lock (buckets) return GetBucket(network).TryTake(Environment.TickCount64);
     }
 
     /// <summary>Never refuses, but returns how long to wait, up to `maxWait`.</summary>
     public TimeSpan Reserve(ClientNetwork network, TimeSpan maxWait)
     {
-        lock (buckets)
-        {
-            double tokens = Math.Max(GetTokens(network) - 1, -maxWait.TotalMinutes * capacity / minutes);
-            buckets[network] = (tokens, Environment.TickCount64);
-            return TimeSpan.FromMinutes(Math.Max(0, -tokens) * minutes / capacity);
-        }
+        lock (buckets) return GetBucket(network).Reserve(Environment.TickCount64, maxWait);
     }
 
-    double GetTokens(ClientNetwork network)
+    TokenBucket GetBucket(ClientNetwork network)
     {
+        if (buckets.TryGetValue(network, out TokenBucket? bucket)) return bucket;
         if (buckets.Count > cleanupSize)
         {
             foreach (var (other, state) in buckets)
-                if (GetCurrent(state) >= capacity) buckets.Remove(other);
+                if (state.IsFull(Environment.TickCount64)) buckets.Remove(other);
             // Otherwise each new client would cause a search through all of them.
             cleanupSize = Math.Max(minCleanupSize, 2 * buckets.Count);
         }
-        return buckets.TryGetValue(network, out var bucket) ? GetCurrent(bucket) : capacity;
-
-        double GetCurrent((double Tokens, long Time) bucket) =>
-            Math.Min(capacity, bucket.Tokens + (Environment.TickCount64 - bucket.Time) * capacity / (60000.0 * minutes));
+        return buckets[network] = new(capacity, capacity / (60 * minutes));
     }
 }

@@ -32,7 +32,7 @@ public class ClipTests
     public void HitboxesMatchTheVisibleBody()
     {
         const long maxDifference = 600;
-        IReadOnlyList<HumanoidHitBox> expected = Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))).GetColliders(),
+        IReadOnlyList<HumanoidHitBox> expected = ContentFiles.ReadRig(content).GetColliders(),
             measured = HitBoxes.Measure(content, build).Colliders;
         Assert.All(expected.Zip(measured), pair =>
         {
@@ -64,11 +64,11 @@ public class ClipTests
         {
             File.WriteAllText(file, "pose STAND 0,0,-2 4\nclip shot_new\n5 1,-2,x\n");
             var fault = Assert.Throws<FormatException>(() =>
-                new KeyPosePlayer(new(File.ReadLines(Path.Combine(content, "rig.txt"))), KeyPoses.Read([file])["shot_new"],
+                new KeyPosePlayer(new(ContentFiles.ReadRig(content)), KeyPoseReader.Read([file])["shot_new"],
                     new(50, _ => 0, _ => 0), -1, (root, _) => root));
             Assert.Contains("shot_new, frame 5", fault.Message);
             File.WriteAllText(file, "clip shot_new sped=0:5\n");
-            Assert.Contains("line 1", Assert.Throws<FormatException>(() => KeyPoses.Read([file])).Message);
+            Assert.Contains("line 1", Assert.Throws<FormatException>(() => KeyPoseReader.Read([file])).Message);
         }
         finally { File.Delete(file); }
     }
@@ -87,8 +87,8 @@ public class ClipTests
     public void PlayersReachEveryKindOfBall()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
-        ClipTrials.Outcome outcome = ClipTrials.Run(build, check.Library,
-            Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
+        TouchTrials.Outcome outcome = TouchTrials.Run(build, check.Library,
+            ContentFiles.ReadRig(content));
         // At a full sprint, a player may occasionally miss one of the highest balls.
         Assert.True(outcome.Missed.Count() <= 1, string.Join("\n", outcome.Missed));
         double[] distances = outcome.Distances;
@@ -102,8 +102,8 @@ public class ClipTests
     public void DribblersTurnPromptly()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
-        foreach (ClipTrials.Turns turn in ClipTrials.MeasureTurns(build, check.Library,
-            Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))))
+        foreach (TurnTrials.Turns turn in TurnTrials.Measure(build, check.Library,
+            ContentFiles.ReadRig(content)))
         {
             if (turn.Speed > 5) continue;
             string description = $"turning {turn.Degrees} at {turn.Speed}";

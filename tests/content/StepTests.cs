@@ -23,4 +23,14 @@ public sealed class StepTests : IDisposable
 
         bool Build(string source) => BuildStep.Run(Path.Combine(folder, "build"), "ui", [source], () => runCount++);
     }
+
+    /// <summary>Bodies take longest to build, so a change to the stadium must not build them again.</summary>
+    [Fact]
+    public void StepsDependOnTheCodeThatTheyUseAndOnNoOther()
+    {
+        SourceCode code = new(Path.Combine(Program.Root(), "src"));
+        string[] people = [.. code.UsedBy(typeof(PeopleBuild)).Select(Path.GetFileName)!];
+        Assert.Contains("SurfaceNets.cs", people);
+        Assert.DoesNotContain("Stadium.cs", people);
+    }
 }

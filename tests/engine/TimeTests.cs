@@ -247,10 +247,10 @@ public class TimeTests
         Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.FromSamples(new float[44100 / 2]));
         try
         {
-            Mixer.HasDevice = true;
+            SoundDevice.IsOpen = true;
             speaker.Play();
             Assert.Equal(15, stage.TickUntil(() => !speaker.Playing));
         }
-        finally { Mixer.HasDevice = false; }
+        finally { SoundDevice.IsOpen = false; }
     }
 }

@@ -90,7 +90,7 @@ public sealed class EffectScreenshots
             // Last, since it covers everything else.
             if (IsSelected("pause"))
             {
-                MatchPanelView.Instance!.Pause();
+                MatchPanelView.Instance!.Menu.Pause();
                 WaitSeconds(0.5);
                 App.SaveScreenshot(Path.Combine(folder, "pause.png"));
                 App.Tick();

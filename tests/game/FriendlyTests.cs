@@ -191,15 +191,15 @@ public sealed class FriendlyTests : CleanInstallTest
     void CheckThatAMenuDoesNotPauseTheMatch()
     {
         Press("Pause");
-        Assert.False(MatchPanelView.Instance!.IsMenuOpen);
+        Assert.False(MatchPanelView.Instance!.Menu.IsOpen);
         Press("Pause");
-        Assert.True(MatchPanelView.Instance.IsMenuOpen);
+        Assert.True(MatchPanelView.Instance.Menu.IsOpen);
         Assert.Contains(App.Root.All<Text>(),
             text => text.Value == LTLocalization.GetText("PlayRuns") && text.Node.Name == "title");
         ulong before = Launch.Instance!.Match!.GetMatchTimeMs();
         WaitUntil(() => Launch.Instance.Match.GetMatchTimeMs() > before + 500, "The menu has stopped the match.");
         Press("Pause");
-        Assert.False(MatchPanelView.Instance.IsMenuOpen);
+        Assert.False(MatchPanelView.Instance.Menu.IsOpen);
     }
 
     /// <summary>Loses the connection, and returns to the same match through the login panel.</summary>

@@ -99,7 +99,7 @@ public sealed class HudScreenshots
     }
 
     static MatchTeam Own => Match.GetLocalTeam();
-    static MatchPlayer Controlled => PlayerHubMgr.GetUserPlayer(Match);
+    static MatchPlayer Controlled => Match.GetUserPlayer();
     static MatchPlayer Teammate => Own.GetPlayers()[Own.GetPlayers()[9] == Controlled ? 8 : 9];
 
     /// <summary>The order matters: some situations begin where the previous one has ended.</summary>
@@ -221,7 +221,7 @@ public sealed class HudScreenshots
         Hold("Right");
         foreach (string name in new[] { "Burst", "Vision", "PowerShot", "StepOver", "Hunter", "FirmTackle" })
         {
-            PlayerHubMgr.Instance!.AddSkillUITips(name, 10, 900);
+            PlayerHubMgr.Instance!.SkillMarks.AddSkillUITips(name, 10, 900);
             WaitSeconds(0.6);
             SaveScreenshot("skill-" + name);
             WaitSeconds(1);
@@ -253,7 +253,7 @@ public sealed class HudScreenshots
 
     static void FatiguePage()
     {
-        Panel.FatiguePage();
+        Panel.Tutorial.FatiguePage();
         WaitSeconds(0.6);
         SaveScreenshot("page");
         WaitSeconds(2);
@@ -279,7 +279,7 @@ public sealed class HudScreenshots
     static void TouchLayer()
     {
         Hold();
-        Panel.ShowTouchLayer();
+        Panel.TouchControls.Layer!.Show();
         WaitSeconds(0.5);
         SaveScreenshot("touch");
         // Let the AI bring the ball back into play. Then show the controls for a thumb that sprints, and can kick without being
@@ -287,7 +287,7 @@ public sealed class HudScreenshots
         Launch.Controls.ModeSwitched(false);
         WaitSeconds(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
         Launch.Controls.ModeSwitched(true);
-        Panel.ShowTouchLayer();
+        Panel.TouchControls.Layer!.Show();
         WaitSeconds(0.3);
         SprintJoyMgr.Instance!.OnTouchStart();
         WaitSeconds(0.3);
@@ -311,28 +311,28 @@ public sealed class HudScreenshots
     /// <summary>The direction for the stick, the moment for a first touch, and the text for a perfect shot.</summary>
     static void Rings()
     {
-        Panel.Heads.GetHeadBar(Controlled)!.AddPerfectText(LTLocalization.GetText("Perfect"));
-        PlayerHubMgr.Instance!.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Style.Colour,
+        Panel.Heads.GetHeadBar(Controlled)!.Texts.Add(HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
+        PlayerHubMgr.Instance!.TimingRing.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Style.Colour,
             Match.GetMatchClock() + 900);
         WaitSeconds(0.3);
         SaveScreenshot("rings1");
         WaitSeconds(0.8);
-        PlayerHubMgr.Instance.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Style.Colour,
+        PlayerHubMgr.Instance!.TimingRing.ShowInputTime(1000, 220, 78, [0, 250], true, new(1, 1, 1, 1), Panel.Style.Colour,
             Match.GetMatchClock() + 600);
-        Panel.ShowGuideInfo(0, -1, 0.5f);
+        Panel.Lesson.ShowGuideInfo(0, -1, 0.5f);
         WaitSeconds(0.2);
         SaveScreenshot("rings2");
-        Panel.HideGuideInfo();
-        Panel.DeactiveGuideUI();
+        Panel.Lesson.HideGuideInfo();
+        Panel.Lesson.DeactiveGuideUI();
         WaitSeconds(1);
     }
 
     static void Waiting()
     {
-        Panel.Captions.ShowWaitRival(12);
+        Panel.News.ShowWaitRival(12);
         WaitSeconds(0.6);
         SaveScreenshot("waiting");
-        Panel.Captions.ShowWaitRival(0);
+        Panel.News.ShowWaitRival(0);
         WaitSeconds(1);
     }
 
@@ -384,7 +384,7 @@ public sealed class HudScreenshots
 
     static void RequestedReplay()
     {
-        Panel.Pause();
+        Panel.Menu.Pause();
         WaitSeconds(0.4);
         SaveScreenshot("again1");
         Press("key:Down");
@@ -422,28 +422,28 @@ public sealed class HudScreenshots
 
     static void GuideParts()
     {
-        Panel.ShowGuideInfo(0, 2, -1);
-        Panel.ShowTargetArrow(40, 0, 10);
-        Panel.ShowGuideTips("Run to the ring");
+        Panel.Lesson.ShowGuideInfo(0, 2, -1);
+        Panel.Lesson.ShowTargetArrow(40, 0, 10);
+        Panel.Lesson.ShowGuideTips("Run to the ring");
         WaitSeconds(0.5);
         SaveScreenshot("guide1");
-        Panel.DeactiveGuideUI();
-        Panel.ShowGuideDialog(12, 1);
+        Panel.Lesson.DeactiveGuideUI();
+        Panel.Lesson.ShowGuideDialog(12, 1);
         WaitSeconds(0.8);
         SaveScreenshot("dialog");
-        Panel.HideGuideDialog();
+        Panel.Lesson.HideGuideDialog();
         System.Xml.XmlDocument choices = new();
         choices.LoadXml("<Choices><Drill Title=\"Edge of the box\"><Good SkillID=\"1003\"/><Good SkillID=\"1005\"/></Drill>"
             + "<Drill Title=\"Take it\"><Good Name=\"Solvane\" TechID=\"2002\"/></Drill></Choices>");
-        Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
-        Panel.ShowGuideChoice(1, -1);
+        Panel.Lesson.InitGuideChoice(choices.DocumentElement!.ChildNodes);
+        Panel.Lesson.ShowGuideChoice(1, -1);
         WaitSeconds(0.4);
         SaveScreenshot("guide2");
-        Panel.HideGuideChoice();
-        Panel.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
-        Panel.ShowGuideFinish(true, "");
+        Panel.Lesson.HideGuideChoice();
+        Panel.Lesson.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
+        Panel.Lesson.ShowGuideFinish(true, "");
         WaitSeconds(0.4);
         SaveScreenshot("guide3");
-        Panel.HideGuideFinish();
+        Panel.Lesson.HideGuideFinish();
     }
 }

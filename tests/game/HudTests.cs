@@ -45,8 +45,8 @@ public sealed class HudTests : HeadlessGameTest
             App.Tick();
         }
         Assert.Empty(warnings);
-        Assert.Equal(2, Panel.Menu.MatchSkipBtnState);
-        Panel.Pause();
+        Assert.Equal(2, Panel.Menu.SkipRowState);
+        Panel.Menu.Pause();
         Widget[] rows = [.. App.Root.All<Widget>().Where(widget =>
             widget.Node.Parent?.Name == "list" && widget.Visible && widget.Node.Path.Contains("panel"))];
         Assert.True(rows.Length >= 3);
@@ -60,7 +60,7 @@ public sealed class HudTests : HeadlessGameTest
         Ticks(5);
         Assert.Contains("MatchEventNotify", Assert.Single(warnings));
         Assert.True(Match.IsGameOver());
-        Assert.Equal(1, Panel.Menu.MatchSkipBtnState);
+        Assert.Equal(1, Panel.Menu.SkipRowState);
     }
 
     /// <summary>Users who return to an online match also receive the time-outs that they have missed. Regression: their camera
@@ -99,7 +99,7 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Camera camera = Camera.Main!;
-        Panel.ActivateCanvasMask();
+        Panel.Wipe.Sweep(false);
         HashSet<string> seen = [];
         for (int i = 0; i < 120; i++)
         {
@@ -115,11 +115,11 @@ public sealed class HudTests : HeadlessGameTest
         Assert.Equal(["all", "right", "none", "left"], seen);
         Assert.Equal(1, camera.RenderedArea.Width);
 
-        Panel.ActivateCanvasMask();
+        Panel.Wipe.Sweep(false);
         Ticks(25);
         Assert.NotEqual(1, camera.RenderedArea.Width);
         // The pause menu hides the band.
-        Panel.Pause();
+        Panel.Menu.Pause();
         Ticks(1);
         Assert.Equal(1, camera.RenderedArea.Width);
     }
@@ -155,7 +155,7 @@ public sealed class HudTests : HeadlessGameTest
         Panel.Board.ShowSmallBoard();
         Ticks(60);
         Assert.Equal(isShown, Panel.Board.scoreboard.Alpha > 0);
-        string own = Util.RemoveNumber(PlayerHubMgr.GetUserPlayer(Match).GetLastName());
+        string own = Util.RemoveNumber(Match.GetUserPlayer().GetLastName());
         Assert.Equal(isShown, App.Root.All<Text>().Any(text => text.Visible && text.Value == own));
     }
 
@@ -183,12 +183,12 @@ public sealed class HudTests : HeadlessGameTest
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
-        Panel.Pause();
+        Panel.Menu.Pause();
         Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
         Ticks(2);
-        Assert.False(Panel.IsMenuOpen);
-        Panel.Pause();
-        Assert.False(Panel.IsMenuOpen);
+        Assert.False(Panel.Menu.IsOpen);
+        Panel.Menu.Pause();
+        Assert.False(Panel.Menu.IsOpen);
     }
 
     /// <summary>40 of 90 minutes are left, in a match that takes five minutes in reality.</summary>
@@ -197,7 +197,7 @@ public sealed class HudTests : HeadlessGameTest
     {
         OpenMatch(new() { UserSide = 0, Seed = 2, Minute = 50 });
         KickOff();
-        Panel.Pause();
+        Panel.Menu.Pause();
         string left = App.Root.All<Text>().First(text => text.Node.Name == "time").Value;
         Assert.Matches(@"^50:\d\d\D+3\D", left);
     }
@@ -209,13 +209,13 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
         UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
-        Panel.Pause();
+        Panel.Menu.Pause();
         panels.OpenWindow("Give up?", "", () => Assert.Fail("The question was answered with yes."));
         Ticks(40);
         Press("key:Escape");
-        Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
+        Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.Menu.IsOpen));
         Press("key:Escape");
-        Assert.False(Panel.IsMenuOpen);
+        Assert.False(Panel.Menu.IsOpen);
         Assert.Empty(warnings);
     }
 
@@ -271,7 +271,7 @@ public sealed class HudTests : HeadlessGameTest
         Panel.Captions.Caption(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
         Ticks(5);
         Panel.Captions.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
-        ((ILessonPanel)Panel).ClearSentence();
+        Panel.Lesson.ClearSentence();
         Ticks(30);
         Assert.Equal("goal", big.Value);
         Assert.True(Shows("Main/captions/place/caption"));
@@ -388,151 +388,12 @@ public sealed class HudTests : HeadlessGameTest
         Assert.Empty(warnings);
     }
 
-    /// <summary>While the touch layer is shown, the mouse counts as a finger.</summary>
-    [Fact]
-    public void TheTouchStickAndButtonsRespondToFingers()
-    {
-        Node screen = new("screen");
-        screen.Add<Canvas>();
-        TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
-        layer.Show();
-        (ButtonFunction, string)[] attack =
-            [(ButtonFunction.e_ButtonFunction_ShortPass, "Pass"), (ButtonFunction.e_ButtonFunction_Sprint, "Speed")];
-        for (int i = 0; i < 10; i++)
-        {
-            layer.Update(attack, true, null, false);
-            App.Tick();
-        }
-        Assert.True(layer.IsShown);
-        ETCJoystick stick = screen.Require<ETCJoystick>("Canvas_Touch/New Joystick");
-        Pointer left = new() { Id = 1 }, right = new() { Id = 2 };
-        Vector2 pass = new(1148, 604), sprint = new(1168, 484);
-
-        Move(left, new(300, 400), true);
-        // Exactly in the centre, there is no direction, and no NaN either.
-        Move(left, new(300.2f, 400), true);
-        Assert.Equal(0, Input.Axis("Horizontal"));
-        Move(left, new(420, 400), true);
-        Assert.Equal((1f, 0f), (Input.Axis("Horizontal"), Input.Axis("Vertical")));
-        // Far outside, the stick still points to the finger, not into the nearest corner.
-        Move(left, new(300, 400), false);
-        Move(left, new(300, 400), true);
-        Move(left, new(400, 360), true);
-        Assert.Equal(0.4f, Input.Axis("Vertical") / Input.Axis("Horizontal"), 0.05f);
-        Move(left, new(420, 400), true);
-        // Another finger presses a button, and slides off it without being lifted.
-        Move(right, pass, true);
-        Move(right, new(900, 300), true);
-        Assert.True(Input.Held("Pass2") && Input.Axis("Horizontal") == 1);
-        Move(right, new(900, 300), false);
-        Move(left, new(420, 400), false);
-        Assert.False(Input.Held("Pass2") || Input.Held("Horizontal") || stick.isOnTouch);
-
-        // The team wins the ball while the sprint stick is held. Regression: the labels of the kicks did not appear.
-        layer.Update([(ButtonFunction.e_ButtonFunction_Sprint, "Speed")], true, null, false);
-        Move(right, sprint, true);
-        Widget kicks = screen.Require<Widget>("Canvas_Touch/ControlBtn/SprintJoy/Controller");
-        Assert.False(kicks.Visible);
-        layer.Update(attack, true, null, false);
-        Assert.True(kicks.Visible);
-        Move(right, sprint, false);
-        Move(right, sprint, true);
-        Assert.True(kicks.Visible);
-        Move(right, sprint - new Vector2(70, 0), true);
-        Assert.True(Input.Held("Sprint") && Input.Held("Shot2") && !Input.Held("Pass2"));
-        Move(right, sprint, false);
-        Assert.False(Input.Held("Sprint") || Input.Held("Shot2"));
-
-        // A touch next to a button counts, too.
-        Move(right, new(1230, 690), true);
-        Assert.True(Input.Held("Pass2"));
-        Move(right, new(1230, 690), false);
-
-        // The stick crosses the threshold once, and then stays beyond it.
-        int crossed = 0, stays = 0, started = 0, ended = 0;
-        (stick.OnDownRight, stick.OnPressRight) = (() => crossed++, () => stays++);
-        (stick.onMoveStart, stick.onMoveEnd) = (() => started++, () => ended++);
-        Move(left, new(300, 400), true);
-        Move(left, new(420, 400), true);
-        Ticks(5);
-        Move(left, new(420, 400), false);
-        Assert.Equal((1, true, 1, 1), (crossed, stays >= 4, started, ended));
-
-        stick.SetInputRadius(0);
-        Move(left, new(300, 400), true);
-        Move(left, new(320, 400), true);
-        Assert.True(float.IsFinite(Input.Axis("Horizontal")) && float.IsFinite(stick.stickState));
-
-        // The match is left with both thumbs on the screen. They must not steer in the next match.
-        stick.SetInputRadius(0.4f);
-        Move(left, new(420, 400), true);
-        Move(right, pass, true);
-        Assert.True(Input.Held("Pass2") && Input.Held("Horizontal"));
-        screen.Destroy();
-        Ticks(2);
-        Assert.False(Input.Held("Pass2") || Input.Held("Horizontal"));
-        Assert.Empty(warnings);
-
-        static void Move(Pointer pointer, Vector2 at, bool held)
-        {
-            Engine.Touch.Move(pointer, at, held);
-            Ticks(2);
-        }
-    }
-
-    /// <summary>The layer disappears whenever the thumb is lifted. Running on must not take a second touch.</summary>
-    [Fact]
-    public void TheTouchThatOpensTheLayerAlreadySteers()
-    {
-        Node screen = new("screen");
-        screen.Add<Canvas>();
-        TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
-        Engine.Touch.UpdateFingers([(0, new Vector2(300, 500))]);
-        for (int i = 0; i < 5; i++)
-        {
-            layer.Update([], true, null, false);
-            App.Tick();
-        }
-        Engine.Touch.UpdateFingers([(0, new Vector2(400, 500))]);
-        Ticks(2);
-        Assert.Equal(1, Input.Axis("Horizontal"));
-        Engine.Touch.UpdateFingers([]);
-        Ticks(2);
-        Assert.Equal(0, Input.Axis("Horizontal"));
-        screen.Destroy();
-        Assert.Empty(warnings);
-    }
-
-    /// <summary>The stick must not take its own simulated input from the keys for a touch, or the figure would walk on
-    /// forever.</summary>
-    [Fact]
-    public void KeysMoveTheStickAndReleaseIt()
-    {
-        Node screen = new("screen"), figure = new("figure"), stickNode = new("stick", screen);
-        screen.Add<Canvas>();
-        stickNode.Add<Widget>().Size = new(200, 200);
-        ETCJoystick stick = stickNode.Add<ETCJoystick>(joystick =>
-            (joystick.isTurnAndMove, joystick.enableKeySimulation) = (true, true));
-        stick.axisX.directTransform = figure;
-        stick.cameraFollow = new Node("camera").Add<SmoothFollowCamera>();
-        Input.Set("key:Right", 1);
-        Ticks(30);
-        Input.Set("key:Right", 0);
-        Ticks(2);
-        Vector3 last = figure.Position;
-        Ticks(10);
-        Assert.True(last.X > 2 && Math.Abs(last.Z) < 0.01f && figure.Position == last, $"{last} {figure.Position}");
-        Assert.Same(figure, stick.cameraFollow.target);
-        foreach (Node node in new[] { screen, figure, stick.cameraFollow.Node }) node.Destroy();
-        Assert.Empty(warnings);
-    }
-
     /// <summary>A missing text would be shown as "[NoDefine]".</summary>
     [Fact]
     public void EveryKeyHasItsTextAndEverySkillItsMarker()
     {
         const BindingFlags all = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.Public;
-        foreach (var row in typeof(KeyGuide).GetFields(all))
+        foreach (var row in typeof(MatchKeys).GetFields(all))
             if (row.GetValue(null) is (ButtonFunction, string)[] keys)
                 Assert.All(keys, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key.Item2)));
         Config.Table tables = GameContent.Instance.Tables;
@@ -548,7 +409,7 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Ticks(2);
-        Vector2? place = Panel.Heads.GetHeadBar(PlayerHubMgr.GetUserPlayer(Match))!.TextPosition;
+        Vector2? place = Panel.Heads.GetHeadBar(Match.GetUserPlayer())!.TextPosition;
         Image mark = Panel.Main.Node.All<Image>()
             .First(image => image.Node.Name == "Tag" && image.Node.Parent!.Require<Widget>().At == place);
         float usual = mark.At.Y;
@@ -566,9 +427,9 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
         Ticks(2);
-        Node feet = Launch.Instance!.Scene!.Find(PlayerHubMgr.GetUserPlayer(Match))!.GetHumanoidInfo().GetTalentRoot()!;
-        PlayerHubMgr.Instance!.AddSkillUITips("Vision", 15, 600);
-        PlayerHubMgr.Instance.AddSkillUITips("NobodyHasMadeIt", 10, 600);
+        Node feet = Launch.Instance!.Scene!.Find(Match.GetUserPlayer())!.GetHumanoidInfo().GetTalentRoot()!;
+        PlayerHubMgr.Instance!.SkillMarks.AddSkillUITips("Vision", 15, 600);
+        PlayerHubMgr.Instance!.SkillMarks.AddSkillUITips("NobodyHasMadeIt", 10, 600);
         Assert.Equal(new Vector3(1.5f, 1, 1.5f), Assert.Single(feet.Children).Scale);
         Ticks(30);
         Assert.Single(feet.Children);
@@ -583,8 +444,8 @@ public sealed class HudTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 2, Tries = "SkillBurst" });
         KickOff();
         Ticks(2);
-        MatchPlayer player = PlayerHubMgr.GetUserPlayer(Match);
-        Assert.NotNull(PlayerHubMgr.GetKeySkill(player));
+        MatchPlayer player = Match.GetUserPlayer();
+        Assert.NotNull(player.GetKeySkill());
         Launch.Instance!.Queue(_ => player.Stamina.AddFatigueFactorInv(-player.Stamina.GetFatigueFactorInv()));
         Ticks(2);
         Input.Set("key:Space", 1);
@@ -603,7 +464,7 @@ public sealed class HudTests : HeadlessGameTest
         KickOff();
         // Pages do not open during close-ups.
         bool open = false;
-        Ticks(900, () => open = Panel.FatiguePage());
+        Ticks(900, () => open = Panel.Tutorial.FatiguePage());
         Assert.True(open);
         Ticks(3);
         ulong stoppedAt = Match.GetMatchTimeMs();
@@ -628,19 +489,19 @@ public sealed class HudTests : HeadlessGameTest
         choices.LoadXml("<Choices><One Title='Passing'><P Name='Solvane'/></One>"
             + "<Two Title='Shooting'><P SkillID='1001'/><P TechID='2001'/></Two></Choices>");
         int chosen = -1;
-        Panel.OnChoice = choice => chosen = choice;
-        Panel.ShowGuideInfo(0, 1, -1);
-        Panel.ShowTargetArrow(40, 0, 10);
-        Panel.ShowTips("Run", "There", "Pass", 1);
-        Panel.ShowGuideCD(1, "Ready");
-        Panel.ShowSkip();
-        Panel.ShowCtrlBtn(5);
+        Panel.Lesson.OnChoice = choice => chosen = choice;
+        Panel.Lesson.ShowGuideInfo(0, 1, -1);
+        Panel.Lesson.ShowTargetArrow(40, 0, 10);
+        Panel.Lesson.ShowTips("Run", "There", "Pass", 1);
+        Panel.Lesson.ShowGuideCD(1, "Ready");
+        Panel.Lesson.ShowSkip();
+        Panel.Lesson.ShowCtrlBtn(5);
         Ticks(90);
         // Looking for a technique among the skills, or the other way round, would be logged.
         Match.Tables.TableLogger.Logged += warnings.Add;
-        Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
+        Panel.Lesson.InitGuideChoice(choices.DocumentElement!.ChildNodes);
         Match.Tables.TableLogger.Logged -= warnings.Add;
-        Panel.ShowGuideChoice(1, -1);
+        Panel.Lesson.ShowGuideChoice(1, -1);
         Ticks(3);
         // This key press may still be meant as a pass.
         Press("pad:A");
@@ -648,24 +509,24 @@ public sealed class HudTests : HeadlessGameTest
         Ticks(30);
         Press("pad:A");
         Assert.Equal(1, chosen);
-        Panel.HideGuideChoice();
-        Panel.ShowTeamChoice();
-        Panel.HideGuideChoice();
-        Panel.UpdateGuideFinish("Passing", "3 of 3", "+2");
-        Panel.ShowGuideFinish(false, "");
+        Panel.Lesson.HideGuideChoice();
+        Panel.Lesson.ShowTeamChoice();
+        Panel.Lesson.HideGuideChoice();
+        Panel.Lesson.UpdateGuideFinish("Passing", "3 of 3", "+2");
+        Panel.Lesson.ShowGuideFinish(false, "");
         Ticks(3);
         Assert.Equal("No goal", App.Root.All<Text>().First(text => text.Node.Name == "Rank").Value);
-        Panel.ShowGuideCD(2, "");
-        Panel.DeactiveGuideUI();
+        Panel.Lesson.ShowGuideCD(2, "");
+        Panel.Lesson.DeactiveGuideUI();
         Ticks(90);
         // The countdown disappears when its lesson is left.
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "GuideCD");
         Assert.Empty(warnings);
         // A line that does not exist is logged and skipped.
-        Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));
+        Assert.Equal(0, Panel.Lesson.ShowGuideDialog(99999, 2));
         App.Tick();
         Assert.Contains("99999", Assert.Single(warnings));
-        Assert.Equal((1, 2), (MatchPanelView.GetGuideIndex(4), MatchPanelView.GetGuideIndex(9)));
+        Assert.Equal((1, 2), (LessonPages.GetGuideIndex(4), LessonPages.GetGuideIndex(9)));
     }
 
     [Theory, InlineData(false), InlineData(true)]
@@ -687,17 +548,17 @@ public sealed class HudTests : HeadlessGameTest
         Text clock = Panel.Node.Require<Text>("Main/captions/place/caption/big");
         Assert.Equal((stoppedAt, "0:59"), (Match.GetMatchTimeMs(), clock.Value));
         // Opening and closing the menu does not end the time-out.
-        Panel.Pause();
+        Panel.Menu.Pause();
         Ticks(3);
         Press("Pause");
         Ticks(10);
-        Assert.Equal((false, stoppedAt), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
+        Assert.Equal((false, stoppedAt), (Panel.Menu.IsOpen, Match.GetMatchTimeMs()));
         // The key that selects a row there does not end it either.
-        Panel.Pause();
+        Panel.Menu.Pause();
         Ticks(3);
         Press("key:Enter");
         Ticks(10);
-        Assert.Equal((false, stoppedAt), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
+        Assert.Equal((false, stoppedAt), (Panel.Menu.IsOpen, Match.GetMatchTimeMs()));
         if (isTouch) Click(Panel.Node.Require<Widget>("Main/ready"));
         else Press("key:Enter");
         Ticks(60);
@@ -737,7 +598,7 @@ public sealed class HudTests : HeadlessGameTest
             .Single(widget => widget.Node.Name == "Replay" && widget.Node.Parent?.Name == "list");
         if (fromPause)
         {
-            Panel.Pause();
+            Panel.Menu.Pause();
             Ticks(30);
             Click(Row());
         }
@@ -749,7 +610,7 @@ public sealed class HudTests : HeadlessGameTest
         Ticks(30);
         Press("key:Enter");
         Ticks(5);
-        Assert.Equal((false, true), (Match.IsPlayback(), Panel.IsMenuOpen));
+        Assert.Equal((false, true), (Match.IsPlayback(), Panel.Menu.IsOpen));
         Assert.Equal((clock, time, ball), (Match.GetMatchClock(), Match.GetMatchTimeMs(), Match.GetBall().CurrentPos()));
         Press("key:Escape");
         Ticks(60);
@@ -852,7 +713,7 @@ public sealed class HudTests : HeadlessGameTest
         KickOff();
         Launch launch = Launch.Instance!;
         Ticks(900, () => !Match.GetLocalTeam().HasBallToPlay);
-        MatchPlayer player = PlayerHubMgr.GetUserPlayer(Match);
+        MatchPlayer player = Match.GetUserPlayer();
         foreach (int ms in new[] { 300, 20000 })
             launch.Signals.Show(new(MatchSignalKind.SkillTip, 1, player.GetPlayerIndex(), A: 1, B: ms, C: 10, Text: "Vision",
                 Record: new SkillDefine()));

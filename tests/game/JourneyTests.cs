@@ -92,7 +92,7 @@ public sealed class JourneyTests : CleanInstallTest
         Tester.ChooseInPause("Settings");
         WaitUntil(() => Screen == "Settings", "The pause menu did not open the settings.");
         Press("Escape");
-        WaitUntil(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings did not return to the pause menu.");
+        WaitUntil(() => Screen == "" && MatchPanelView.Instance!.Menu.IsOpen, "The settings did not return to the pause menu.");
         // Give up, since whole matches have tests of their own. Meanwhile another day has begun.
         Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
         Settings.Set("Scripts/LuaFrameworkVORN_NewsRead", "others");

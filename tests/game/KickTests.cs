@@ -29,7 +29,7 @@ public sealed class KickTests : HeadlessGameTest
         int ticks = 0;
         for (; ticks < maxTicks && lesson.IsAlive && lesson.Playing; ticks++)
         {
-            string shown = MatchPanelView.Instance!.GetTip()?.Key ?? "";
+            string shown = MatchPanelView.Instance!.Tutorial.GetTip()?.Key ?? "";
             if (shown != "" && shown != before) attempts[shown] = attempts.GetValueOrDefault(shown) + 1;
             before = shown;
             bool isRunning = shown != "" && !keys.Contains(shown);
@@ -61,7 +61,7 @@ public sealed class KickTests : HeadlessGameTest
         OpenMatch(new() { UserSide = 0, Seed = 4, Define = 2 });
         Launch launch = Launch.Instance!;
         Assert.True(AppFacade.Instance.AddManager<GuideManager>("GuideManager").StartTimeLineByName("Kicks"));
-        Ticks(60, () => MatchPanelView.Instance!.GetTip() != null);
+        Ticks(60, () => MatchPanelView.Instance!.Tutorial.GetTip() != null);
         // Run into the opponents instead of to the ring.
         Input.Set("key:Right", 1);
         Input.Set("key:Down", 1);

@@ -56,7 +56,7 @@ static class Tester
     /// there is one for replays, for example, once there is something to show.</summary>
     internal static void ChooseInPause(string row)
     {
-        if (!MatchPanelView.Instance!.IsMenuOpen) PressAndWait("Escape");
+        if (!MatchPanelView.Instance!.Menu.IsOpen) PressAndWait("Escape");
         Widget target = MatchPanelView.Instance.Menu.pausePanel!.Require<Widget>("list/" + row);
         for (int i = 0; i < 10 && !target.Focused; i++) PressAndWait("Down");
         Assert.True(target.Focused, $"The pause menu has no row {row}.");

@@ -6,25 +6,22 @@ namespace Server.Tests;
 
 /// <summary>Invalid messages only close the sender's own connection. The server, its memory and all other players are not
 /// affected.</summary>
-public sealed class InvalidMessageTests : IAsyncLifetime
+public sealed class InvalidMessageTests : ServerTest
 {
     const int maxConnections = 40;
 
-    readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
     readonly List<string> log = [];
-    GameServer server = null!;
 
-    public async ValueTask InitializeAsync() => server = (await GameServer.Start(new()
+    protected override ServerOptions Options => new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
         FirstMessageTimeout = 1, ConnectionsPerNetwork = maxConnections, NewConnectionsPerMinute = 10000,
         NewAccountsPerHour = 10000,
-    }))!;
+    };
 
-    public async ValueTask DisposeAsync()
+    public override async ValueTask DisposeAsync()
     {
-        await server.DisposeAsync();
-        Directory.Delete(folder, true);
+        await base.DisposeAsync();
         Assert.Empty(log);
     }
 

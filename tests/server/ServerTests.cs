@@ -5,24 +5,13 @@ using Microsoft.Data.Sqlite;
 
 namespace Server.Tests;
 
-public sealed class ServerTests : IAsyncLifetime
+public sealed class ServerTests : ServerTest
 {
-    readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
-    GameServer server = null!;
-
-    ServerOptions Options => new()
+    protected override ServerOptions Options => new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Www = Path.Combine(folder, "www"),
         FallbackFiles = new Dictionary<string, string> { ["VORNUpdate/Version.txt"] = "1.13" },
     };
-
-    public async ValueTask InitializeAsync() => server = (await GameServer.Start(Options))!;
-
-    public async ValueTask DisposeAsync()
-    {
-        await server.DisposeAsync();
-        Directory.Delete(folder, true);
-    }
 
     [Fact]
     public async Task AccountsAndClubsSurviveARestartOfTheServer()
@@ -355,12 +344,12 @@ public sealed class ServerTests : IAsyncLifetime
             })];
         RunningMatch match = relay.Begin(both, ["", ""], [true, true]);
         match.Return(both[0]);
-        uint conversation = match.Clients[0].Conversation;
+        uint conversation = match.Clients[0].Transport.Conversation;
         match.Leave(both[0]);
-        Assert.Equal(conversation, match.Clients[0].Conversation);
+        Assert.Equal(conversation, match.Clients[0].Transport.Conversation);
         both[0].Connection = null;
         match.Leave(both[0]);
-        Assert.Equal(0u, match.Clients[0].Conversation);
+        Assert.Equal(0u, match.Clients[0].Transport.Conversation);
     }
 
     /// <summary>Regression: after a time-out of a minute, the computer played for both players for most of the next
@@ -369,14 +358,14 @@ public sealed class ServerTests : IAsyncLifetime
     public void InputIsAcceptedAgainAfterATimeOut()
     {
         const int minute = 60000, pass = 128;
-        MatchClient client = new(new(new(1, "", "", 0)), "", true);
-        for (int time = 0; time < minute; time += 33) client.Order(0, 0, -1, time);
-        client.TakeInput();
-        client.Order(1, pass, -1, minute);
-        Assert.Equal((pass, minute), (client.TakeInput().Input, client.LastInputAt));
+        ClientInput input = new();
+        for (int time = 0; time < minute; time += 33) input.Add(0, 0, -1, time);
+        input.Take();
+        input.Add(1, pass, -1, minute);
+        Assert.Equal((pass, minute), (input.Take().Input, input.LastReceivedAt));
         // Input beyond the rate that a game needs is ignored.
-        for (int step = 2; step < 1000; step++) client.Order(step, 0, -1, minute);
-        Assert.InRange(client.Step, 2, 100);
+        for (int step = 2; step < 1000; step++) input.Add(step, 0, -1, minute);
+        Assert.InRange(input.Step, 2, 100);
     }
 
     internal static void Match(TestClient host, TestClient guest, bool hostWantsHelp = true)

@@ -3,12 +3,22 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>Textures of light and fire for the scene that presents new players.</summary>
+/// <summary>Textures of light and fire for the scene that presents new players. They are added to what is behind them, so black
+/// is invisible.</summary>
 static class EffectTextures
 {
     const int cells = 4, size = 128;
     /// <summary>The noise rises by this many squares over the 16 frames, so that the last one leads to the first.</summary>
     const int period = 4;
+
+    public static void Run(string content, string build)
+    {
+        string effects = Path.Combine(build, "Effect");
+        WriteGlow(Path.Combine(effects, "soft"));
+        WriteFlame(Path.Combine(effects, "flame"));
+        WriteBeam(Path.Combine(effects, "beam"));
+        WriteQuad(Path.Combine(effects, "sheet"));
+    }
 
     static readonly float[] randomValues = CreateRandomValues();
 
@@ -33,7 +43,7 @@ static class EffectTextures
     }
 
     /// <summary>Sixteen frames of a flame, starting in the top left corner.</summary>
-    public static void WriteFlame(string file) => Paint(file, cells * size, cells * size, static (column, row) =>
+    static void WriteFlame(string file) => Images.Paint(file, cells * size, cells * size, static (column, row) =>
     {
         int cell = row / size * cells + column / size;
         float x = (column % size + 0.5f) / size * 2 - 1, y = 1 - (row % size + 0.5f) / size,
@@ -48,7 +58,7 @@ static class EffectTextures
     });
 
     /// <summary>The beam of a lamp in damp air: narrow above, broad and faint below.</summary>
-    public static void WriteBeam(string file) => Paint(file, 128, 256, static (column, row) =>
+    static void WriteBeam(string file) => Images.Paint(file, 128, 256, static (column, row) =>
     {
         float down = (row + 0.5f) / 256, half = 0.08f + 0.86f * down, from = MathF.Abs((column + 0.5f) / 64 - 1) / half;
         float across = MathF.Max(0, 1 - from * from);
@@ -56,7 +66,7 @@ static class EffectTextures
     });
 
     /// <summary>A round glow that fades towards its edge.</summary>
-    public static void WriteGlow(string file) => Images.Write(file, 64, 64, canvas =>
+    static void WriteGlow(string file) => Images.Write(file, 64, 64, canvas =>
     {
         using SKShader fades = SKShader.CreateRadialGradient(new(32, 32), 32,
             [SKColors.White, SKColors.White.WithAlpha(110), SKColors.White.WithAlpha(0)], [0, 0.45f, 1], SKShaderTileMode.Clamp);
@@ -65,23 +75,10 @@ static class EffectTextures
     });
 
     /// <summary>An upright quad for flat effects, one metre wide and high, visible to a camera that looks along z.</summary>
-    public static void WriteQuad(string file)
+    static void WriteQuad(string file)
     {
         MeshBuilder sheet = new();
         sheet.AddQuad(new(-0.5f, 1, 0), new(0.5f, 1, 0), new(0.5f, 0, 0), new(-0.5f, 0, 0), Vector2.Zero, Vector2.One);
         sheet.Write(file);
-    }
-
-    /// <summary>Paints a texture for additive blending: black is invisible.</summary>
-    static void Paint(string file, int width, int height, Func<int, int, Vector3> light)
-    {
-        using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
-        for (int row = 0; row < height; row++)
-            for (int column = 0; column < width; column++)
-            {
-                Vector3 color = light(column, row) * 255;
-                bitmap.SetPixel(column, row, new((byte)color.X, (byte)color.Y, (byte)color.Z));
-            }
-        Images.Save(file, bitmap);
     }
 }

@@ -218,9 +218,7 @@ public sealed class Layout
     /// <summary>Adds a rule for some pages of this node or of one above it.</summary>
     void AddPageRule(string name, string[] names, List<(string Key, string Value)> settings, Node node, Line line)
     {
-        Pages? pages = null;
-        for (Node? at = node; at != null && pages == null; at = at.Parent) pages = at.Find<Widget>()?.FindPages(name);
-        if (pages == null)
+        if (node.FindUpwards<Widget>(widget => widget.FindPages(name) != null)?.FindPages(name) is not { } pages)
         {
             Log.WarnOnce($"{address}, line {line.Number}: there are no pages \"{name}\" here or above.");
             return;

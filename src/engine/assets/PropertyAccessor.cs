@@ -21,13 +21,21 @@ sealed class PropertyAccessor
 
     PropertyAccessor(object owner, MemberInfo info, PropertyAccessor? inside)
     {
-        (this.owner, this.info, this.container, Name) = (owner, info, inside, info.Name);
+        this.owner = owner;
+        this.info = info;
+        this.container = inside;
+        Name = info.Name;
         Type = info is PropertyInfo property ? property.PropertyType : ((FieldInfo)info).FieldType;
     }
 
     /// <summary>A value of the material's shader.</summary>
-    PropertyAccessor(Material material, string name) =>
-        (owner, this.material, Name, Type) = (material, material, name, typeof(Color));
+    PropertyAccessor(Material material, string name)
+    {
+        owner = material;
+        this.material = material;
+        Name = name;
+        Type = typeof(Color);
+    }
 
     /// <summary>Finds a subclass of `T` by its name, in the engine or the game.</summary>
     internal static Type? FindType<T>(string name)
@@ -128,12 +136,12 @@ sealed class PropertyAccessor
         if (type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Vector4))
         {
             float[] numbers = [.. text.Split(',').Select(Number)];
-            // A single number sets all parts: scale=2.
-            float GetPart(int i) =>
-                numbers.Length == 1 && type != typeof(Vector4) ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
-            return type == typeof(Vector2) ? new Vector2(GetPart(0), GetPart(1))
-                : type == typeof(Vector3) ? new Vector3(GetPart(0), GetPart(1), GetPart(2))
-                : new Vector4(GetPart(0), GetPart(1), GetPart(2), GetPart(3));
+            // A single number sets all parts: scale=2. Missing ones are 0.
+            if (numbers.Length == 1 && type != typeof(Vector4)) numbers = [numbers[0], numbers[0], numbers[0]];
+            Array.Resize(ref numbers, 4);
+            if (type == typeof(Vector2)) return new Vector2(numbers);
+            if (type == typeof(Vector3)) return new Vector3(numbers);
+            return new Vector4(numbers);
         }
         if (type == typeof(System.Drawing.RectangleF))
             return text.Split(',').Select(Number).ToArray() is [var x, var y, var width, var height]

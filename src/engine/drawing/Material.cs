@@ -53,7 +53,8 @@ public sealed class Material
     internal long Group(ShaderFile file)
     {
         if (keyVersion == version && keyShader == file.Id) return batchKey;
-        (keyVersion, keyShader) = (version, file.Id);
+        keyVersion = version;
+        keyShader = file.Id;
         HashCode hash = new();
         hash.Add(Blend);
         hash.Add(TwoSided);

@@ -36,10 +36,10 @@ public sealed class Model : Component
 
     /// <summary>Draws a mesh without a node, in the frame of this tick only.</summary>
     public static void Draw(Mesh mesh, Matrix4x4 transform, Material material, int layer = 0) =>
-        Renderer.DrawOnce(mesh, transform, material, layer);
+        RenderQueue.DrawOnce(mesh, transform, material, layer);
 
-    // Where its bones are in the instance table, and for which view and bind poses they were written.
-    internal long BonesView = -1;
+    // Where its bones are in the instance table, and for which version of it and bind poses they were written.
+    internal long BonesVersion = -1;
     internal Matrix4x4[]? BonesBindPoses;
     internal int BonesRow;
 

@@ -51,7 +51,8 @@ public sealed class Particles : Component
 
     public void Play()
     {
-        (Playing, playTime, pendingBirths) = (true, 0, 0);
+        Playing = true;
+        playTime = pendingBirths = 0;
         Emit(Burst);
     }
 

@@ -50,23 +50,28 @@ sealed partial class ShaderFile
                 float[] numbers =
                     [.. Number().Matches(numberList.Contains('(') ? numberList[numberList.IndexOf('(')..] : numberList)
                         .Select(number => float.Parse(number.Value, CultureInfo.InvariantCulture))];
-                for (int i = 0; i < 4 && numbers.Length > 0; i++)
-                    defaultValue[i] = numbers.Length == 1 ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
+                if (numbers.Length == 1) defaultValue = new(numbers[0]);
+                else
+                    for (int i = 0; i < Math.Min(4, numbers.Length); i++) defaultValue[i] = numbers[i];
             }
             values.Add(new(match.Groups[3].Value, match.Groups[2].Value, defaultValue, isPerInstance));
             return isPerInstance ? "" : $"uniform {match.Groups[2].Value} {match.Groups[3].Value};";
         });
         Values = [.. values];
         Rows = 5 + Values.Count(value => value.IsPerInstance);
-        int v = text.IndexOf("#vertex", StringComparison.Ordinal), f = text.IndexOf("#fragment", StringComparison.Ordinal);
-        int end = v < 0 ? f : f < 0 ? v : Math.Min(v, f);
-        common = end < 0 ? text : text[..end];
-        vertex = v < 0 ? "" : text[(v + 7)..(f > v ? f : text.Length)];
-        fragment = f < 0 ? "" : text[(f + 9)..(v > f ? v : text.Length)];
+        // The names of the parts are between them.
+        string[] parts = PartName().Split(text);
+        common = parts[0];
+        vertex = GetPart("vertex");
+        fragment = GetPart("fragment");
+
+        string GetPart(string part) => Array.IndexOf(parts, part) is > 0 and var index ? parts[index + 1] : "";
     }
 
     [GeneratedRegex(@"^[ \t]*(uniform|each)\s+(\w+)\s+(\w+)\s*(?:=\s*([^;]+))?;", RegexOptions.Multiline)]
     private static partial Regex Declaration();
+    [GeneratedRegex("#(vertex|fragment)")]
+    private static partial Regex PartName();
     [GeneratedRegex(@"(?<![\w.])-?\d*\.?\d+(?:e-?\d+)?")]
     private static partial Regex Number();
 
@@ -229,48 +234,4 @@ sealed partial class ShaderFile
     private static partial Regex PaintHook();
 
     static string GetSwizzle(string type) => type switch { "float" => "x", "vec2" => "xy", "vec3" => "xyz", _ => "xyzw" };
-}
-
-/// <summary>A compiled variant of a shader.</summary>
-sealed unsafe class ShaderProgram
-{
-    internal readonly uint Id;
-    internal readonly int ViewProjection, Transform, Color, Tiling, FirstRow, Eye, Time, Sun, SunColor, SkyColor, GroundColor,
-        Ground, Shade, Lamp, Fading, RemovedLight;
-    internal readonly (ShaderFile.Value Value, int Location, int Slot)[] Uniforms;
-    /// <summary>The last view for which the values shared by all models were set.</summary>
-    internal long View;
-    readonly int contextId = Gl.ContextId;
-
-    internal ShaderProgram(uint id, ShaderFile file, ShaderFile.Variant variant)
-    {
-        Id = id;
-        int GetLocation(string name) => Gl.Uniform(id, name);
-        (ViewProjection, Transform, Color, Tiling, FirstRow) =
-            (GetLocation("view_projection"), GetLocation("transform"), GetLocation("color"), GetLocation("tiling"),
-                GetLocation("first_row"));
-        (Eye, Time, Sun, SunColor, SkyColor, GroundColor) =
-            (GetLocation("eye"), GetLocation("time"), GetLocation("sun"), GetLocation("sun_color"), GetLocation("sky_color"),
-            GetLocation("ground_color"));
-        (Ground, Shade, Lamp) = (GetLocation("ground"), GetLocation("shade"), GetLocation("lamp"));
-        (Fading, RemovedLight) = (GetLocation("fading"), GetLocation("removed_light"));
-        Gl.UseProgram(id);
-        Gl.Uniform1i(GetLocation("picture"), 0);
-        Gl.Uniform1i(GetLocation("instances"), 1);
-        int slot = 2;
-        bool isInstanced = variant.HasFlag(ShaderFile.Variant.Instanced);
-        List<(ShaderFile.Value, int, int)> uniforms = [];
-        foreach (ShaderFile.Value value in file.Values)
-        {
-            int location = GetLocation(value.Name);
-            if (location < 0 || isInstanced && value.IsPerInstance) continue;
-            bool isTexture = value.Type.StartsWith("sampler", StringComparison.Ordinal);
-            if (isTexture) Gl.Uniform1i(location, slot);
-            uniforms.Add((value, location, isTexture ? slot++ : -1));
-        }
-        Uniforms = [.. uniforms];
-    }
-
-    /// <summary>When shaders change, they are compiled again and the old programs are no longer in use.</summary>
-    ~ShaderProgram() => Gl.Release(GlObjectKind.Program, Id, contextId);
 }

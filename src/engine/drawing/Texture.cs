@@ -173,7 +173,8 @@ public sealed class Texture
     public void Release()
     {
         gpu?.Release();
-        (gpu, dirty) = (null, true);
+        gpu = null;
+        dirty = true;
     }
 
     /// <summary>Resizes a render target. Widgets that show it keep showing it.</summary>
@@ -181,7 +182,9 @@ public sealed class Texture
     {
         if ((Width, Height) == (width, height)) return;
         Release();
-        (Width, Height, pixels) = (width, height, null);
+        Width = width;
+        Height = height;
+        pixels = null;
     }
 
     /// <summary>Call this on a render target that no camera will use for a while: keeps the image, but frees the rest of the

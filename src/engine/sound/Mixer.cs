@@ -1,8 +1,5 @@
 using System.Diagnostics;
 using System.Globalization;
-using System.Runtime.CompilerServices;
-using System.Runtime.InteropServices;
-using Raylib_cs;
 
 namespace Engine;
 
@@ -20,7 +17,7 @@ sealed class Voice
 
 /// <summary>Mixes all sounds. "mixer.txt" contains snapshots, which set the volume of each group in dB: `cheers  crowd=0
 /// effects=-6`.</summary>
-public static unsafe class Mixer
+public static class Mixer
 {
     /// <summary>An inaudible volume, in dB.</summary>
     public const float Silence = -80;
@@ -43,15 +40,6 @@ public static unsafe class Mixer
     static Dictionary<string, float> blendFrom = [], blendTo = [];
     static double blendStart, blendDuration;
     static bool hasReadSnapshots;
-    internal static bool HasDevice { get; set; }
-    static AudioStream stream;
-    /// <summary>Seconds without a request after which the sound device counts as lost. One that is unplugged, or whose driver
-    /// ends, stops asking for samples without reporting an error.</summary>
-    const double deviceTimeout = 1;
-    /// <summary>Time of the device's last request for samples.</summary>
-    static long lastRequest;
-    static bool IsDeviceAlive =>
-        HasDevice && Stopwatch.GetElapsedTime(Volatile.Read(ref lastRequest)).TotalSeconds < deviceTimeout;
     static volatile float masterFactor = 1;
 
     /// <summary>Master volume in dB. 0: as recorded; -80: silent.</summary>
@@ -66,7 +54,10 @@ public static unsafe class Mixer
             Log.WarnOnce($"mixer.txt has no snapshot \"{snapshot}\".");
             return;
         }
-        (blendFrom, blendTo, blendStart, blendDuration) = (new(groupLevels), levels, App.Now, seconds);
+        blendFrom = new(groupLevels);
+        blendTo = levels;
+        blendStart = App.Now;
+        blendDuration = seconds;
         if (seconds <= 0) Tick();
     }
 
@@ -97,7 +88,7 @@ public static unsafe class Mixer
     {
         Voice voice =
             new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, LastPan = pan };
-        if (App.HasWindow && !HasDevice) OpenDevice();
+        if (App.HasWindow) SoundDevice.Open();
         voice.Loudness = GetLoudness(voice);
         lock (voices)
         {
@@ -129,12 +120,13 @@ public static unsafe class Mixer
         {
             foreach (Voice voice in voices)
             {
-                voice.Loudness = !voice.Stopping ? GetLoudness(voice)
-                    : voice.Loop || voice.Sound.Length > shortSound ? MathF.Max(0, voice.Loudness - App.Delta / fadeOut) : 0;
+                bool fadesOut = voice.Loop || voice.Sound.Length > shortSound;
+                if (!voice.Stopping) voice.Loudness = GetLoudness(voice);
+                else voice.Loudness = fadesOut ? MathF.Max(0, voice.Loudness - App.Delta / fadeOut) : 0;
                 // Without a sound device, playback positions still advance.
-                if (!IsDeviceAlive && Recorder == null) Advance(voice, App.Delta);
+                if (!SoundDevice.IsAlive && Recorder == null) Advance(voice, App.Delta);
             }
-            if (!HasDevice && Recorder != null)
+            if (!SoundDevice.IsOpen && Recorder != null)
             {
                 unmixedFrames += App.Delta * Rate;
                 float[] samples = new float[(int)unmixedFrames * 2];
@@ -153,63 +145,6 @@ public static unsafe class Mixer
         else if (voice.Position >= voice.Sound.FrameCount) voice.Position %= Math.Max(1, voice.Sound.FrameCount);
     }
 
-    [DllImport("libc")] static extern int dup(int file);
-    [DllImport("libc")] static extern int dup2(int file, int to);
-    [DllImport("libc")] static extern int open([MarshalAs(UnmanagedType.LPStr)] string name, int how);
-    [DllImport("libc")] static extern int close(int file);
-    static bool hasTriedDevice;
-
-    static void OpenDevice()
-    {
-        if (hasTriedDevice) return;
-        hasTriedDevice = true;
-        // Without a sound device the audio library prints a page of useless errors.
-        int savedErrorStream = -1;
-        if (OperatingSystem.IsLinux() && open("/dev/null", 1) is >= 0 and var devNull)
-        {
-            savedErrorStream = dup(2);
-            dup2(devNull, 2);
-            close(devNull);
-        }
-        Raylib.InitAudioDevice();
-        if (savedErrorStream >= 0)
-        {
-            dup2(savedErrorStream, 2);
-            close(savedErrorStream);
-        }
-        if (!Raylib.IsAudioDeviceReady()) return;
-        stream = Raylib.LoadAudioStream(Rate, 32, 2);
-        Raylib.SetAudioStreamCallback(stream, &FillBuffer);
-        Raylib.PlayAudioStream(stream);
-        Volatile.Write(ref lastRequest, Stopwatch.GetTimestamp());
-        HasDevice = true;
-    }
-
-    internal static void Close()
-    {
-        lock (voices) voices.Clear();
-        if (!hasTriedDevice) return;
-        // Raylib waits for the device's last callback, and would wait for ever if the device is gone. In that case it stays open
-        // until the program ends, and there is no more sound.
-        hasTriedDevice = !Task.Run(CloseDevice).Wait(TimeSpan.FromSeconds(deviceTimeout));
-        HasDevice = false;
-    }
-
-    static void CloseDevice()
-    {
-        if (HasDevice) Raylib.UnloadAudioStream(stream);
-        if (Raylib.IsAudioDeviceReady()) Raylib.CloseAudioDevice();
-    }
-
-    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    static void FillBuffer(void* buffer, uint frames)
-    {
-        Volatile.Write(ref lastRequest, Stopwatch.GetTimestamp());
-        Span<float> mix = new(buffer, (int)frames * 2);
-        mix.Clear();
-        Mix(mix);
-    }
-
     /// <summary>Returns the milliseconds that it takes to mix one second of the current sounds.</summary>
     internal static double MeasureMixing()
     {
@@ -219,7 +154,15 @@ public static unsafe class Mixer
         return Stopwatch.GetElapsedTime(from).TotalMilliseconds;
     }
 
-    static void Mix(Span<float> mix)
+    /// <summary>Stops all sounds, and closes the device.</summary>
+    internal static void Close()
+    {
+        lock (voices) voices.Clear();
+        SoundDevice.Close();
+    }
+
+    /// <summary>Adds all sounds to these samples, for the left and right channel in turn.</summary>
+    internal static void Mix(Span<float> mix)
     {
         lock (voices)
         {
@@ -227,9 +170,10 @@ public static unsafe class Mixer
                 if (!voice.IsOver) MixVoice(voice, mix);
         }
         // A soft limiter compresses loud peaks instead of clipping them. It leaves some headroom for peaks between two samples.
+        const float threshold = 0.7f, range = 0.15f;
         foreach (ref float sample in mix)
-            if (MathF.Abs(sample) > 0.7f)
-                sample = MathF.CopySign(0.7f + 0.15f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.15f), sample);
+            if (MathF.Abs(sample) > threshold)
+                sample = MathF.CopySign(threshold + range * MathF.Tanh((MathF.Abs(sample) - threshold) / range), sample);
     }
 
     static void MixVoice(Voice voice, Span<float> mix)
@@ -253,7 +197,8 @@ public static unsafe class Mixer
                 frame = (int)at;
             }
             float fraction = (float)(at - frame);
-            int next = frame + 1 < count ? frame + 1 : voice.Loop ? 0 : frame;
+            int next = frame + 1;
+            if (next >= count) next = voice.Loop ? 0 : frame;
             float left = samples[frame * channels] * (1 - fraction) + samples[next * channels] * fraction;
             float right = channels == 1 ? left : samples[frame * 2 + 1] * (1 - fraction) + samples[next * 2 + 1] * fraction;
             mix[i] += left * loudness * MathF.Min(1, 1 - pan) / 32768;
@@ -263,7 +208,8 @@ public static unsafe class Mixer
             at += step;
         }
         voice.Position = at;
-        (voice.LastLoudness, voice.LastPan) = (targetLoudness, voice.Pan);
+        voice.LastLoudness = targetLoudness;
+        voice.LastPan = voice.Pan;
         if (voice.Stopping && targetLoudness <= 0) voice.IsOver = true;
     }
 }

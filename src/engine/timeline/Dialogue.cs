@@ -68,9 +68,13 @@ public sealed class Dialogue : Component
         Dictionary<string, string> settings = line.Parts.SelectMany(part => part.Settings).ToDictionary();
         if (settings.Keys.FirstOrDefault(key => key is not ("says" or "do" or "next")) is { } unknown)
             throw new InvalidDataException($"{address}, line {line.Number}: there is no setting \"{unknown}\".");
-        int? next = settings.TryGetValue("next", out string? wanted)
-            ? targets.Contains(wanted) && int.TryParse(wanted, out int number) ? number
-                : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} refers to no line.") : null;
+        int? next = null;
+        if (settings.TryGetValue("next", out string? wanted))
+        {
+            if (!targets.Contains(wanted) || !int.TryParse(wanted, out int number))
+                throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} refers to no line.");
+            next = number;
+        }
         int.TryParse(line.Name, out int id);
         return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", settings.GetValueOrDefault("says", ""),
             settings.GetValueOrDefault("do", ""), next,
@@ -91,7 +95,9 @@ public sealed class Dialogue : Component
     public void End()
     {
         bool wasRunning = conversation != null || entry != null;
-        (conversation, entry, isAsking) = (null, null, false);
+        conversation = null;
+        entry = null;
+        isAsking = false;
         scheduled.Clear();
         if (Answers is { } answers) answers.Visible = false;
         if (Ended is { } ended)
@@ -110,7 +116,10 @@ public sealed class Dialogue : Component
 
     void Show(Entry next)
     {
-        (entry, typedCharacters, answerSeconds, isAsking) = (next, 0, 0, false);
+        entry = next;
+        typedCharacters = 0;
+        answerSeconds = 0;
+        isAsking = false;
         scheduled.Clear();
         if (Answers is { } answers) answers.Visible = false;
         string speakerName = ReplaceVariables(next.Speaker);

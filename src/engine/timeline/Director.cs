@@ -43,8 +43,12 @@ public class Director : Component
     public Node? NodeOf(Track track) => bindings.GetValueOrDefault(track).Alive() ?? Node.Find<Node>(track.Name);
 
     /// <summary>Returns `null` if the name is empty or does not exist.</summary>
-    public T? Resolve<T>(string reference) where T : class =>
-        reference == "" ? null : reference == "." ? Node.Find<T>() : Node.Find<T>(reference);
+    public T? Resolve<T>(string reference) where T : class => reference switch
+    {
+        "" => null,
+        "." => Node.Find<T>(),
+        _ => Node.Find<T>(reference),
+    };
 
     public void Play()
     {
@@ -53,11 +57,15 @@ public class Director : Component
         behaviours = [.. timeline.All.Select(clip =>
         {
             ClipBehaviour behaviour = clip.Create(this);
-            (behaviour.Director, behaviour.Clip) = (this, clip);
+            behaviour.Director = this;
+            behaviour.Clip = clip;
             return behaviour;
         })];
         Length = behaviours.Length == 0 ? 0 : behaviours.Max(behaviour => behaviour.Clip.End);
-        (Playing, paused, time, previousTime, wasTimeSet) = (true, false, StartTime, StartTime, true);
+        Playing = true;
+        paused = false;
+        time = previousTime = StartTime;
+        wasTimeSet = true;
     }
 
     public void Stop()

@@ -49,7 +49,8 @@ public class Track
         var clip = (ClipAsset)Activator.CreateInstance(type, true)!;
         if (!track.Accepts(clip))
             throw new InvalidDataException($"{address}, line {line.Number}: the track \"{track.Name}\" does not accept {name}.");
-        (clip.Name, clip.Track) = (line.Name, track);
+        clip.Name = line.Name;
+        clip.Track = track;
         foreach (var (key, value) in settings)
         {
             try

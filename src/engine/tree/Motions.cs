@@ -62,8 +62,9 @@ public sealed class Motions
 
         internal void Apply(float time)
         {
-            float progress = Line.Seconds <= 0 ? (time + 1e-5f >= Line.After ? 1 : 0)
-                : Math.Clamp((time - Line.After) / Line.Seconds, 0, 1);
+            float progress;
+            if (Line.Seconds > 0) progress = Math.Clamp((time - Line.After) / Line.Seconds, 0, 1);
+            else progress = time + 1e-5f >= Line.After ? 1 : 0;
             if (progress > 0.9999f) progress = 1;
             Member.Set(Interpolate(From, To, Tween.Evaluate(Line.Ease, progress), progress >= 1));
         }

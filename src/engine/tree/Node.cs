@@ -209,6 +209,14 @@ public sealed class Node
 
     public Node? Find(string path) => Find<Node>(path);
 
+    /// <summary>Returns the nearest component of this type, here or above, that passes the test.</summary>
+    internal T? FindUpwards<T>(Predicate<T>? test = null) where T : Component
+    {
+        for (Node? node = this; node != null; node = node.parent)
+            if (node.Find<T>() is { } found && test?.Invoke(found) != false) return found;
+        return null;
+    }
+
     /// <summary>Like `Find`, but never null: if nothing is found, logs it once and returns a stand-in that does
     /// nothing.</summary>
     public T Require<T>(string path = "") where T : class

@@ -40,7 +40,8 @@ public sealed class Tween
     /// <summary>`times`: -1 repeats for ever; 0 plays once, like 1. `alternates`: every second time it plays backwards.</summary>
     public Tween Loop(int times, bool alternates = false)
     {
-        (this.times, this.alternates) = (times == 0 ? 1 : times, alternates);
+        this.times = times == 0 ? 1 : times;
+        this.alternates = alternates;
         return this;
     }
 

@@ -78,28 +78,27 @@ public static class Focus
         Widget from = current!;
         if (direction.X != 0 && from.HandleSideKey((int)direction.X)) return;
         requested = null;
-        RectangleF here = GetBounds(from);
+        Extent here = GetExtent(from, direction);
         Widget? best = null, last = null, area = FindScrollArea(from);
         float bestScore = float.MaxValue, furthestBack = 0;
         foreach (Widget widget in GetFocusable())
         {
             if (widget == from) continue;
-            RectangleF there = GetBounds(widget);
-            // `along`: the gap between both widgets in this direction; `beside`: the gap across it.
-            float along = direction.X > 0 ? there.Left - here.Right : direction.X < 0
-                ? here.Left - there.Right : direction.Y > 0 ? there.Top - here.Bottom : here.Top - there.Bottom;
-            float beside = direction.X != 0 ? GetGap(here.Top, here.Bottom, there.Top, there.Bottom)
-                : GetGap(here.Left, here.Right, there.Left, there.Right);
-            float behind = -along - (direction.X != 0 ? here.Width + there.Width : here.Height + there.Height);
+            Extent there = GetExtent(widget, direction);
+            // The gaps between both widgets in this direction, in the opposite one, and across it.
+            float along = there.Near - here.Far, behind = here.Near - there.Far,
+                beside = MathF.Max(0, MathF.Max(there.Start - here.End, here.Start - there.End));
             if (behind >= -2 && beside <= 0 && behind >= furthestBack && widget.Visible && widget.Node.Parent == from.Node.Parent)
-                (furthestBack, last) = (behind, widget);
+            {
+                furthestBack = behind;
+                last = widget;
+            }
             // Of two widgets at the same distance, the one whose centre is closer to this direction wins.
-            float offset = direction.X != 0 ? GetMiddle(there.Top, there.Bottom) - GetMiddle(here.Top, here.Bottom)
-                : GetMiddle(there.Left, there.Right) - GetMiddle(here.Left, here.Right);
+            float offset = (there.Start + there.End - here.Start - here.End) / 2;
             float score = MathF.Max(along, 0) + 5 * beside + 0.1f * MathF.Abs(offset);
-            if (along < -0.3f * (direction.X != 0 ? there.Width : there.Height) || score >= bestScore || !CanReach(widget, area))
-                continue;
-            (bestScore, best) = (score, widget);
+            if (along < -0.3f * (there.Far - there.Near) || score >= bestScore || !CanReach(widget, area)) continue;
+            bestScore = score;
+            best = widget;
         }
         // After the last widget comes the first.
         best ??= last != null && CanReach(last, area) ? last : null;
@@ -108,9 +107,17 @@ public static class Focus
             Touch.Scroll(area ?? Widget.All.Find(widget => widget.CanScroll && CanReach(widget, null)), direction * 60);
     }
 
-    static float GetMiddle(float a, float b) => (a + b) / 2;
+    /// <summary>Where a widget begins and ends in one direction, and across it.</summary>
+    readonly record struct Extent(float Near, float Far, float Start, float End);
 
-    static float GetGap(float a, float b, float c, float d) => MathF.Max(0, MathF.Max(c - b, a - d));
+    static Extent GetExtent(Widget widget, Vector2 direction)
+    {
+        RectangleF bounds = GetBounds(widget);
+        if (direction.X > 0) return new(bounds.Left, bounds.Right, bounds.Top, bounds.Bottom);
+        if (direction.X < 0) return new(-bounds.Right, -bounds.Left, bounds.Top, bounds.Bottom);
+        if (direction.Y > 0) return new(bounds.Top, bounds.Bottom, bounds.Left, bounds.Right);
+        return new(-bounds.Bottom, -bounds.Top, bounds.Left, bounds.Right);
+    }
 
     /// <summary>Keeps the focus on a row that the user has clicked to look at it. On the way to its buttons the mouse passes over
     /// other rows, which need a click or a key from now on.</summary>
@@ -120,14 +127,10 @@ public static class Focus
     /// that.</summary>
     internal static bool OnPointer(Node? node, bool isPress)
     {
-        for (; node != null; node = node.Parent)
-            if (node.Find<Widget>() is { } widget && CanFocus(widget))
-            {
-                if (!isPress && current != null && heldRow == current && widget.Node.Parent == current.Node.Parent) return false;
-                requested = null;
-                MoveTo(widget);
-                return true;
-            }
+        if (node?.FindUpwards<Widget>(CanFocus) is not { } widget) return true;
+        if (!isPress && current != null && heldRow == current && widget.Node.Parent == current.Node.Parent) return false;
+        requested = null;
+        MoveTo(widget);
         return true;
     }
 
@@ -138,7 +141,9 @@ public static class Focus
         history.RemoveAll(widget => !widget.IsAlive || widget == current || widget == to);
         if (current is { IsAlive: true }) history.Add(current);
         if (history.Count > maxHistory) history.RemoveAt(0);
-        (previous, current, focusTime) = (current.Alive(), to, App.Now);
+        previous = current.Alive();
+        current = to;
+        focusTime = App.Now;
         if (to == null) return;
         for (Node? at = to.Node; at?.Parent != null; at = at.Parent)
             if (at.Parent.Find<ListView>() is { } list) list.OnRowFocused(at.Find<Widget>());
@@ -163,15 +168,9 @@ public static class Focus
 
     static IEnumerable<Widget> GetFocusable() => Widget.All.Where(CanFocus);
 
-    static bool CanFocus(Widget widget)
-    {
-        if (widget.Clicked == null && widget.Turned == null
-            && widget is not (Slider { Touchable: true } or Text { Editable: true }))
-            return false;
-        for (Node? at = widget.Node; at != null; at = at.Parent)
-            if (at.Find<Widget>() is { Focusable: false }) return false;
-        return true;
-    }
+    static bool CanFocus(Widget widget) =>
+        (widget.Clicked != null || widget.Turned != null || widget is Slider { Touchable: true } or Text { Editable: true })
+        && widget.Node.FindUpwards<Widget>(static widget => !widget.Focusable) == null;
 
     /// <summary>Whether a click would reach it. Widgets in the same scroll area count even if they are scrolled out of
     /// view.</summary>
@@ -191,12 +190,7 @@ public static class Focus
         return Touch.Find(middle)?.IsSameOrBelow(within) == true;
     }
 
-    static Widget? FindScrollArea(Widget widget)
-    {
-        for (Node? at = widget.Node.Parent; at != null; at = at.Parent)
-            if (at.Find<Widget>() is { CanScroll: true } area) return area;
-        return null;
-    }
+    static Widget? FindScrollArea(Widget widget) => Touch.FindScrollArea(widget.Node.Parent);
 
     static RectangleF GetBounds(Widget widget)
     {
@@ -231,7 +225,7 @@ public static class Focus
             bounds.Offset(0, (previous!.At.Y - widget.At.Y) * remaining);
             bounds.Height += (previous.Size.Y - widget.Size.Y) * remaining;
         }
-        widget.DrawRounded(widget.Node.ChildTransform, state, bounds, 6,
-            widget.GetColor(state, App.Now - pressedTime < pressTime ? PressedHighlight : Highlight, false));
+        Color color = App.Now - pressedTime < pressTime ? PressedHighlight : Highlight;
+        widget.DrawRounded(state, bounds, 6, widget.GetColor(state, color, false));
     }
 }

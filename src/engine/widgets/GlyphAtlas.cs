@@ -67,8 +67,11 @@ static class GlyphAtlas
             {
                 using SKPaint paint = new() { Color = SKColors.White, IsAntialias = true };
                 if (outline > 0)
-                    (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.StrokeAndFill, outline * 2,
-                        SKStrokeJoin.Round);
+                {
+                    paint.Style = SKPaintStyle.StrokeAndFill;
+                    paint.StrokeWidth = outline * 2;
+                    paint.StrokeJoin = SKStrokeJoin.Round;
+                }
                 using SKPath? path = font.GetGlyphPath(id);
                 canvas.Translate(-left, -top);
                 if (path != null) canvas.DrawPath(path, paint);
@@ -99,7 +102,7 @@ static class GlyphAtlas
             QuadBatch.Flush();
             glyphs.Clear();
             discs.Clear();
-            (x, y, rowHeight) = (0, 0, 0);
+            x = y = rowHeight = 0;
             Atlas.Pixels.AsSpan().Clear();
             Atlas.MarkChanged();
             Generation++;

@@ -45,31 +45,36 @@ public class Image : Widget
     internal override void Reset()
     {
         base.Reset();
-        (Source, Opaque, Spare, Fill, FillWay) = ("", false, 0, 1, FillWay.Right);
-        (Corner, Border, Lower, Shape) = (0, default, null, null);
+        Source = "";
+        Opaque = false;
+        Spare = Corner = 0;
+        Fill = 1;
+        FillWay = FillWay.Right;
+        Border = default;
+        Lower = null;
+        Shape = null;
     }
 
     internal override void Draw(in DrawState state)
     {
         if (source != "" && Texture == null) return;
-        Matrix4x4 at = Node.ChildTransform;
         uint color = GetColor(state, Color.One),
-            lower = Lower is { } other ? Colors.Pack(other with { W = other.W * state.Alpha }) : color;
+            lower = Lower is { } other ? GetColor(state, other, false) : color;
         float gray = state.Gray ? 1 : 0;
         if (Shape is { Length: > 2 } shape)
         {
+            Span<QuadCorner> corners = stackalloc QuadCorner[shape.Length];
+            for (int i = 0; i < shape.Length; i++)
+                corners[i] = new(ToPosition(shape[i].At.X, shape[i].At.Y), default, GetColor(state, shape[i].Color), gray);
             for (int i = 1; i + 1 < shape.Length; i++)
-                QuadBatch.DrawTriangle(Texture, ToPosition(at, shape[0].At.X, shape[0].At.Y),
-                    ToPosition(at, shape[i].At.X, shape[i].At.Y), ToPosition(at, shape[i + 1].At.X, shape[i + 1].At.Y),
-                    default, default, default, GetColor(state, shape[0].Color), GetColor(state, shape[i].Color),
-                    GetColor(state, shape[i + 1].Color), gray);
+                QuadBatch.DrawTriangle(Texture, corners[0], corners[i], corners[i + 1]);
             return;
         }
         float fill = Math.Clamp(Fill, 0, 1);
         if (fill <= 0) return;
-        if (FillWay == FillWay.Round && fill < 1) { DrawRadialFill(at, fill, color, gray); return; }
-        if (Corner > 0 && Texture == null) { DrawRounded(at, state, color, lower, gray, fill); return; }
-        if (Border != default && Texture != null) { DrawNineSlice(at, color, gray); return; }
+        if (FillWay == FillWay.Round && fill < 1) { DrawRadialFill(fill, color, gray); return; }
+        if (Corner > 0 && Texture == null) { DrawRounded(state, color, lower, gray, fill); return; }
+        if (Border != default && Texture != null) { DrawNineSlice(color, gray); return; }
         Vector2 from = default, to = Vector2.One;
         switch (FillWay)
         {
@@ -80,44 +85,48 @@ public class Image : Widget
         }
         if (Opaque && color >> 24 == 255)
         {
-            QuadBatch.DrawQuad(Texture, ToPosition(at, 0, 0), ToPosition(at, Size.X, 0), ToPosition(at, Size.X, Size.Y),
-                ToPosition(at, 0, Size.Y), default, Vector2.One, color, color, gray, Blend.None);
+            QuadBatch.DrawQuad(Texture, ToPosition(0, 0), ToPosition(Size.X, 0), ToPosition(Size.X, Size.Y),
+                ToPosition(0, Size.Y), default, Vector2.One, color, color, gray, Blend.None);
             return;
         }
-        (from.X, to.X) = (MathF.Max(from.X, Spare), MathF.Min(to.X, 1 - Spare));
-        DrawRectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
+        from.X = MathF.Max(from.X, Spare);
+        to.X = MathF.Min(to.X, 1 - Spare);
+        DrawRectangle(Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
     }
 
-    void DrawRounded(in Matrix4x4 at, in DrawState state, uint color, uint lower, float gray, float fill)
+    void DrawRounded(in DrawState state, uint color, uint lower, float gray, float fill)
     {
         float width = FillWay is FillWay.Right or FillWay.Left ? Size.X * fill : Size.X,
             left = FillWay == FillWay.Left ? Size.X - width : 0;
-        DrawRounded(at, state, new(left, 0, width, Size.Y), Corner, color, lower, gray);
+        DrawRounded(state, new(left, 0, width, Size.Y), Corner, color, lower, gray);
     }
 
-    void DrawNineSlice(in Matrix4x4 at, uint color, float gray)
+    void DrawNineSlice(uint color, float gray)
     {
         Vector2 textureSize = new(Texture!.Width, Texture.Height);
-        DrawNineSlice(at, Texture, [0, Border.X, Size.X - Border.Z, Size.X], [0, Border.Y, Size.Y - Border.W, Size.Y], default,
-            new Vector2(Border.X, Border.Y) / textureSize, Vector2.One - new Vector2(Border.Z, Border.W) / textureSize,
-            Vector2.One, color, color, gray);
+        DrawNineSlice(Texture, [0, Border.X, Size.X - Border.Z, Size.X], [0, Border.Y, Size.Y - Border.W, Size.Y],
+            [default, new Vector2(Border.X, Border.Y) / textureSize,
+            Vector2.One - new Vector2(Border.Z, Border.W) / textureSize, Vector2.One], color, color, gray);
     }
 
     /// <summary>Draws a radial fill, clockwise from the top.</summary>
-    void DrawRadialFill(in Matrix4x4 at, float fill, uint color, float gray)
+    void DrawRadialFill(float fill, uint color, float gray)
     {
+        const int steps = 32;
         float end = fill * MathF.Tau;
-        Vector2 last = new(0.5f, 0);
-        for (int step = 1; step <= 32; step++)
+        QuadCorner center = GetCorner(new(0.5f)), last = GetCorner(new(0.5f, 0));
+        for (int step = 1; step <= steps; step++)
         {
-            float angle = MathF.Min(step * MathF.Tau / 32, end);
+            float angle = MathF.Min(step * MathF.Tau / steps, end);
             Vector2 direction = new(MathF.Sin(angle), -MathF.Cos(angle));
-            Vector2 next = new Vector2(0.5f) + direction * (0.5f / MathF.Max(MathF.Abs(direction.X), MathF.Abs(direction.Y)));
-            QuadBatch.DrawTriangle(Texture, ToPosition(at, Size.X / 2, Size.Y / 2),
-                ToPosition(at, last.X * Size.X, last.Y * Size.Y), ToPosition(at, next.X * Size.X, next.Y * Size.Y),
-                new(0.5f), last, next, color, color, color, gray);
+            // On the edge of the image, which is a square in texture coordinates.
+            QuadCorner next = GetCorner(
+                new Vector2(0.5f) + direction * (0.5f / MathF.Max(MathF.Abs(direction.X), MathF.Abs(direction.Y))));
+            QuadBatch.DrawTriangle(Texture, center, last, next);
             last = next;
             if (angle >= end) break;
         }
+
+        QuadCorner GetCorner(Vector2 uv) => new(ToPosition(uv.X * Size.X, uv.Y * Size.Y), uv, color, gray);
     }
 }

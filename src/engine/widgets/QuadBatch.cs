@@ -1,22 +1,14 @@
-using System.Runtime.InteropServices;
-
 namespace Engine;
+
+/// <summary>A corner of a quad, as the shaders read it. `Gray`: 1 removes all colour.</summary>
+readonly record struct QuadCorner(Vector3 At, Vector2 Uv, uint Color, float Gray = 0);
 
 /// <summary>Draws quads and triangles in batches: widgets, particles, and finished images.</summary>
 static unsafe class QuadBatch
 {
-    [StructLayout(LayoutKind.Sequential)]
-    struct Vertex
-    {
-        internal Vector3 At;
-        internal Vector2 Uv;
-        internal uint Color;
-        internal float Gray;
-    }
-
     const int maxQuads = 4096;
 
-    static readonly Vertex[] vertices = new Vertex[maxQuads * 4];
+    static readonly QuadCorner[] corners = new QuadCorner[maxQuads * 4];
     static int quadCount;
     /// <summary>Shaders for plain colours, for textures, and for textures that can be greyed out. On a software renderer the
     /// simpler ones are faster, and most of a panel is plain.</summary>
@@ -94,11 +86,11 @@ static unsafe class QuadBatch
         for (int i = 0; i < programs.Length; i++) projectionLocations[i] = Gl.Uniform(programs[i], "projection");
         vertexArray = Gl.New(Gl.GenVertexArrays);
         buffer = Gl.New(Gl.GenBuffers);
-        uint corners = Gl.New(Gl.GenBuffers);
+        uint triangleBuffer = Gl.New(Gl.GenBuffers);
         Gl.BindVertexArray(vertexArray);
         Gl.BindBuffer(Gl.ArrayBuffer, buffer);
-        int size = sizeof(Vertex);
-        Gl.BufferData(Gl.ArrayBuffer, vertices.Length * size, null, Gl.StreamDraw);
+        int size = sizeof(QuadCorner);
+        Gl.BufferData(Gl.ArrayBuffer, corners.Length * size, null, Gl.StreamDraw);
         for (uint slot = 0; slot < 4; slot++) Gl.EnableVertexAttribArray(slot);
         Gl.VertexAttribPointer(0, 3, Gl.Float, 0, size, 0);
         Gl.VertexAttribPointer(1, 2, Gl.Float, 0, size, 12);
@@ -107,7 +99,7 @@ static unsafe class QuadBatch
         int[] triangles = new int[maxQuads * 6];
         for (int i = 0, t = 0; i < maxQuads; i++)
             foreach (int corner in (ReadOnlySpan<int>)[0, 1, 2, 0, 2, 3]) triangles[t++] = i * 4 + corner;
-        Gl.BindBuffer(Gl.ElementBuffer, corners);
+        Gl.BindBuffer(Gl.ElementBuffer, triangleBuffer);
         fixed (int* start = triangles) Gl.BufferData(Gl.ElementBuffer, triangles.Length * 4, start, Gl.StaticDraw);
         Gl.BindVertexArray(0);
     }
@@ -141,10 +133,8 @@ static unsafe class QuadBatch
         blend = nextBlend;
         Gl.BindVertexArray(vertexArray);
         Gl.BindBuffer(Gl.ArrayBuffer, buffer);
-        fixed (Vertex* start = vertices)
-        {
-            Gl.BufferData(Gl.ArrayBuffer, quadCount * 4 * sizeof(Vertex), start, Gl.StreamDraw);
-        }
+        fixed (QuadCorner* start = corners)
+            Gl.BufferData(Gl.ArrayBuffer, quadCount * 4 * sizeof(QuadCorner), start, Gl.StreamDraw);
         Gl.DrawElements(Gl.Triangles, quadCount * 6, Gl.UnsignedInt, 0);
         Gl.BindVertexArray(0);
         quadCount = 0;
@@ -155,34 +145,31 @@ static unsafe class QuadBatch
     {
         if (texture == currentTexture && blendMode == nextBlend && quadCount < maxQuads) return;
         Flush();
-        (currentTexture, nextBlend) = (texture, blendMode);
+        currentTexture = texture;
+        nextBlend = blendMode;
     }
 
-    /// <summary>Draws a quad with its corners in order around it.</summary>
-    internal static void DrawQuad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to,
-        uint top, uint bottom, float gray = 0, Blend blendMode = Blend.Alpha)
+    /// <summary>Draws a quad, with its corners in order around it.</summary>
+    internal static void Draw(Texture? texture, in QuadCorner a, in QuadCorner b, in QuadCorner c, in QuadCorner d,
+        Blend blendMode = Blend.Alpha)
     {
         SetState((texture ?? Texture.White).GetGpuTexture().Id, blendMode);
-        hasGray |= gray > 0;
-        ref Vertex first = ref vertices[quadCount++ * 4];
-        Span<Vertex> corners = MemoryMarshal.CreateSpan(ref first, 4);
-        corners[0] = new() { At = a, Uv = from, Color = top, Gray = gray };
-        corners[1] = new() { At = b, Uv = new(to.X, from.Y), Color = top, Gray = gray };
-        corners[2] = new() { At = c, Uv = to, Color = bottom, Gray = gray };
-        corners[3] = new() { At = d, Uv = new(from.X, to.Y), Color = bottom, Gray = gray };
+        hasGray |= a.Gray > 0;
+        Span<QuadCorner> quad = corners.AsSpan(quadCount++ * 4, 4);
+        quad[0] = a;
+        quad[1] = b;
+        quad[2] = c;
+        quad[3] = d;
     }
 
-    internal static void DrawTriangle(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector2 ua, Vector2 ub, Vector2 uc,
-        uint ca, uint cb, uint cc, float gray = 0)
-    {
-        SetState((texture ?? Texture.White).GetGpuTexture().Id, Blend.Alpha);
-        hasGray |= gray > 0;
-        ref Vertex first = ref vertices[quadCount++ * 4];
-        Span<Vertex> corners = MemoryMarshal.CreateSpan(ref first, 4);
-        corners[0] = new() { At = a, Uv = ua, Color = ca, Gray = gray };
-        corners[1] = new() { At = b, Uv = ub, Color = cb, Gray = gray };
-        corners[2] = corners[3] = new() { At = c, Uv = uc, Color = cc, Gray = gray };
-    }
+    internal static void DrawTriangle(Texture? texture, in QuadCorner a, in QuadCorner b, in QuadCorner c) =>
+        Draw(texture, a, b, c, c);
+
+    /// <summary>Draws a part of a texture, with a vertical gradient. The first two corners are the upper ones.</summary>
+    internal static void DrawQuad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 uvMin, Vector2 uvMax,
+        uint upper, uint lower, float gray = 0, Blend blendMode = Blend.Alpha) =>
+        Draw(texture, new(a, uvMin, upper, gray), new(b, new(uvMax.X, uvMin.Y), upper, gray), new(c, uvMax, lower, gray),
+            new(d, new(uvMin.X, uvMax.Y), lower, gray), blendMode);
 
     /// <summary>Draws a render target over its part of the window.</summary>
     internal static void Show(GpuTexture target, System.Drawing.RectangleF part)
@@ -191,11 +178,10 @@ static unsafe class QuadBatch
         Gl.Disable(Gl.Blend);
         float left = part.Left * 2 - 1, right = part.Right * 2 - 1, top = 1 - part.Top * 2, bottom = 1 - part.Bottom * 2;
         SetState(target.Id, Blend.Alpha);
-        Span<Vertex> corners = vertices.AsSpan(0, 4);
-        corners[0] = new() { At = new(left, bottom, 0), Uv = new(0, 0), Color = uint.MaxValue };
-        corners[1] = new() { At = new(right, bottom, 0), Uv = new(1, 0), Color = uint.MaxValue };
-        corners[2] = new() { At = new(right, top, 0), Uv = new(1, 1), Color = uint.MaxValue };
-        corners[3] = new() { At = new(left, top, 0), Uv = new(0, 1), Color = uint.MaxValue };
+        corners[0] = new(new(left, bottom, 0), new(0, 0), uint.MaxValue);
+        corners[1] = new(new(right, bottom, 0), new(1, 0), uint.MaxValue);
+        corners[2] = new(new(right, top, 0), new(1, 1), uint.MaxValue);
+        corners[3] = new(new(left, top, 0), new(0, 1), uint.MaxValue);
         quadCount = 1;
         Flush();
     }

@@ -16,7 +16,6 @@ public sealed class Shade : Widget
 
     internal override void Draw(in DrawState state)
     {
-        Matrix4x4 at = Node.ChildTransform;
         ReadOnlySpan<(float At, float Strength)> columns = this.columns.Length > 1 ? this.columns : [(0, 0), (1, 0)],
             rows = this.rows.Length > 1 ? this.rows : [(0, 0), (1, 0)];
         for (int i = 0; i + 1 < rows.Length; i++)
@@ -31,20 +30,21 @@ public sealed class Shade : Widget
                 while (flat && k + 2 < columns.Length && IsStraight(columns[first], columns[k + 1], columns[k + 2])) k++;
                 var (left, before) = columns[first];
                 var (right, after) = columns[k + 1];
-                uint a = GetShade(state, before, above), b = GetShade(state, after, above), c = GetShade(state, after, below),
-                    d = GetShade(state, before, below);
+                QuadCorner topLeft = new(ToPosition(left * Size.X, top * Size.Y), default, GetShade(state, before, above)),
+                    topRight = new(ToPosition(right * Size.X, top * Size.Y), default, GetShade(state, after, above)),
+                    bottomRight = new(ToPosition(right * Size.X, bottom * Size.Y), default, GetShade(state, after, below)),
+                    bottomLeft = new(ToPosition(left * Size.X, bottom * Size.Y), default, GetShade(state, before, below));
                 // Transparent parts are skipped.
-                if ((a | b | c | d) >> 24 == 0) continue;
-                Vector3 w = ToPosition(at, left * Size.X, top * Size.Y), x = ToPosition(at, right * Size.X, top * Size.Y),
-                    y = ToPosition(at, right * Size.X, bottom * Size.Y), z = ToPosition(at, left * Size.X, bottom * Size.Y);
-                QuadBatch.DrawTriangle(null, w, x, y, default, default, default, a, b, c);
-                QuadBatch.DrawTriangle(null, w, y, z, default, default, default, a, c, d);
+                if ((topLeft.Color | topRight.Color | bottomRight.Color | bottomLeft.Color) >> 24 == 0) continue;
+                QuadBatch.Draw(null, topLeft, topRight, bottomRight, bottomLeft);
             }
         }
     }
 
-    static bool IsStraight((float At, float Strength) a, (float At, float Strength) b, (float At, float Strength) c) =>
-        MathF.Abs((b.Strength - a.Strength) * (c.At - a.At) - (c.Strength - a.Strength) * (b.At - a.At)) < 0.0001f;
+    /// <summary>Whether the middle point is on the line between the other two.</summary>
+    static bool IsStraight((float At, float Strength) from, (float At, float Strength) middle, (float At, float Strength) to) =>
+        MathF.Abs((middle.Strength - from.Strength) * (to.At - from.At)
+            - (to.Strength - from.Strength) * (middle.At - from.At)) < 0.0001f;
 
     uint GetShade(in DrawState state, float across, float down) =>
         Colors.Pack(Color with { W = Color.W * state.Alpha * (1 - (1 - across) * (1 - down)) });

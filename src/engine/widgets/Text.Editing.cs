@@ -67,37 +67,39 @@ public partial class Text
             keepsSelection = false;
             return;
         }
-        (caret, isMarked) = (0, false);
+        caret = 0;
+        isMarked = false;
         // Reading `Extent` lays the text out, in case it has just changed.
         if (Extent.X == 0) return;
-        float at = ToLocal(screen).X / layoutUnit;
-        foreach (Letter letter in letters)
-            if (letter.At.X + letter.Glyph.Advance * shrink / 2 < at) caret = NextIndex(caret);
+        float at = ToLocal(screen).X / layout.Unit;
+        for (int i = 0; i < layout.Letters.Count; i++)
+            if ((layout.Letters[i].At.X + layout.GetEnd(i)) / 2 < at) caret = NextIndex(caret);
     }
 
     // Characters above U+FFFF consist of two `char` values.
     int PreviousIndex(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
     int NextIndex(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
 
-    void DrawSelection(in Matrix4x4 at, in DrawState state, float unit)
+    void DrawSelection(in DrawState state, float unit)
     {
-        if (!Marked || letters.Count == 0) return;
+        if (!Marked || layout.Letters.Count == 0) return;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
-        DrawRectangle(at, null, letters[0].At.X * unit, middle - fontSize * 0.6f,
-            (letters[^1].At.X + letters[^1].Glyph.Advance * shrink) * unit, middle + fontSize * 0.6f, default, Vector2.One,
+        DrawRectangle(null, layout.Letters[0].At.X * unit, middle - fontSize * 0.6f,
+            layout.GetEnd(layout.Letters.Count - 1) * unit, middle + fontSize * 0.6f, default, Vector2.One,
             GetColor(state, new(1, 1, 1, 0.3f)));
     }
 
-    void DrawCaret(in Matrix4x4 at, in DrawState state, float unit)
+    void DrawCaret(in DrawState state, float unit)
     {
         if ((int)(App.Now * 2) % 2 == 1) return;
         int before = 0;
         for (int i = 0; i < Math.Min(caret, text.Length); i = NextIndex(i)) before++;
-        float x = before > 0 && before <= letters.Count ? letters[before - 1].At.X + letters[before - 1].Glyph.Advance * shrink
-            : letters.Count > 0 ? letters[0].At.X
-            : (align & Align.Right) != 0 ? Size.X / unit : (align & Align.Center) != 0 ? Size.X / unit / 2 : 0;
+        float x;
+        if (before > 0 && before <= layout.Letters.Count) x = layout.GetEnd(before - 1);
+        else if (layout.Letters.Count > 0) x = layout.Letters[0].At.X;
+        else x = align.HasFlag(Align.Right) ? Size.X / unit : align.HasFlag(Align.Center) ? Size.X / unit / 2 : 0;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
-        DrawRectangle(at, null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default,
+        DrawRectangle(null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default,
             Vector2.One, GetColor(state, Color.One));
     }
 }

@@ -89,12 +89,8 @@ static class Touch
         else if (below > 0) Scroll(area, new(0, below));
     }
 
-    static Widget? FindScrollArea(Node? node)
-    {
-        for (; node != null; node = node.Parent)
-            if (node.Find<Widget>() is { CanScroll: true } area) return area;
-        return null;
-    }
+    /// <summary>Returns the nearest scroll area, here or above.</summary>
+    internal static Widget? FindScrollArea(Node? node) => node?.FindUpwards<Widget>(static widget => widget.CanScroll);
 
     /// <summary>Each finger is a pointer of its own until it is lifted.</summary>
     internal static void UpdateFingers(IReadOnlyList<(int Id, Vector2 At)> fingers)
@@ -148,8 +144,11 @@ static class Touch
 
     static void Press(Pointer pointer, Node? under)
     {
-        (pointer.Held, pointer.Start, pointer.PressTime, pointer.Pressed, pointer.Target) =
-            (true, pointer.Screen, App.Now, under, null);
+        pointer.Held = true;
+        pointer.Start = pointer.Screen;
+        pointer.PressTime = App.Now;
+        pointer.Pressed = under;
+        pointer.Target = null;
         if (under != null) Raise(under, pointer, PointerStep.Down);
         pointer.Dragged = pointer.Target == null ? FindScrollArea(under) : null;
         pointer.Target ??= under;
@@ -193,12 +192,8 @@ static class Touch
     }
 
     /// <summary>Returns the nearest widget, here or above, that handles clicks.</summary>
-    static Widget? FindClickable(Node? node)
-    {
-        for (; node != null; node = node.Parent)
-            if (node.Find<Widget>() is { Clicked: not null, Touchable: true } widget) return widget;
-        return null;
-    }
+    static Widget? FindClickable(Node? node) =>
+        node?.FindUpwards<Widget>(static widget => widget is { Clicked: not null, Touchable: true });
 
     /// <summary>An exception in a click handler must not end the game.</summary>
     internal static void Click(Widget widget) => Invoke(widget, widget.Click, "clicked");

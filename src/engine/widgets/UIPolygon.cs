@@ -8,13 +8,16 @@ public sealed class UIPolygon : Widget
 
     public UIPolygon() => Hit = IsInside;
 
+    /// <summary>A point is inside if a line from it to the right crosses an odd number of edges.</summary>
     bool IsInside(Vector2 point)
     {
         bool inside = false;
         for (int i = 0, last = polygon.Length - 1; i < polygon.Length; last = i++)
         {
-            Vector2 a = polygon[i], b = polygon[last];
-            if (a.Y > point.Y != b.Y > point.Y && point.X < (b.X - a.X) * (point.Y - a.Y) / (b.Y - a.Y) + a.X) inside = !inside;
+            Vector2 start = polygon[i], end = polygon[last];
+            if (start.Y > point.Y == end.Y > point.Y) continue;
+            float crossing = (end.X - start.X) * (point.Y - start.Y) / (end.Y - start.Y) + start.X;
+            if (point.X < crossing) inside = !inside;
         }
         return inside;
     }

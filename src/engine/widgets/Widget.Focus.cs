@@ -68,7 +68,7 @@ public partial class Widget
         float contentHeight = GetContentSize().Y, barHeight = MathF.Max(minHeight, size.Y * size.Y / contentHeight);
         if (contentHeight <= size.Y + 0.5f) return;
         float top = (size.Y - barHeight) * scroll.Y / (contentHeight - size.Y);
-        DrawRounded(Node.ChildTransform, state, new(size.X + gap, top, barWidth, barHeight), barWidth / 2,
+        DrawRounded(state, new(size.X + gap, top, barWidth, barHeight), barWidth / 2,
             GetColor(state, new(1, 1, 1, 0.3f), false));
     }
 

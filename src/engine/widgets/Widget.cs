@@ -100,17 +100,7 @@ public partial class Widget : Component
     internal Widget? Parent => Node.Parent?.Find<Widget>();
 
     /// <summary>Whether it is inside another widget, and drawn with it.</summary>
-    internal bool IsInsideWidget
-    {
-        get
-        {
-            if (isInsideWidget is { } known) return known;
-            bool found = false;
-            for (Node? at = Node.Parent; at != null && !found; at = at.Parent) found = at.Find<Widget>() != null;
-            isInsideWidget = found;
-            return found;
-        }
-    }
+    internal bool IsInsideWidget => isInsideWidget ??= Node.Parent?.FindUpwards<Widget>() != null;
 
     public void Click()
     {
@@ -151,18 +141,10 @@ public partial class Widget : Component
     }
 
     /// <summary>Offset from the top left corner of its canvas to the pivot, which is the origin for everything on it.</summary>
-    Vector2 CanvasOrigin
-    {
-        get
-        {
-            for (Node? at = Node; at != null; at = at.Parent)
-                if (at.Find<Canvas>() is { } canvas) return canvas.Pivot * canvas.Size;
-            return default;
-        }
-    }
+    Vector2 CanvasOrigin => Node.FindUpwards<Canvas>() is { } canvas ? canvas.Pivot * canvas.Size : default;
 
     /// <summary>Returns the position of a point in the scene, for widgets that are part of it.</summary>
-    public Vector3 ToWorld(Vector2 local) => ToPosition(Node.ChildTransform, local.X, local.Y);
+    public Vector3 ToWorld(Vector2 local) => ToPosition(local.X, local.Y);
 
     internal bool Contains(Vector2 local) =>
         Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
@@ -194,12 +176,21 @@ public partial class Widget : Component
     internal virtual void Reset()
     {
         ReleaseDelegates();
-        (Size, Pivot, Anchor, Stretch, Color, Alpha) = (default, default, default, default, Color.One, 1);
-        (Visible, Touchable, Focusable, Plated) = (true, true, true, true);
-        (OwnAlpha, Gray, Selected, Clips) = (false, false, false, false);
-        (Title, Icon, ClickSound) = ("", "", "");
-        (Node.Position, Node.Rotation, Node.Scale) = (default, Quaternion.Identity, Vector3.One);
-        (Node.Active, Node.Layer, Node.Tag, Node.Motions, Node.Touched) = (true, 0, "", null, null);
+        Size = default;
+        Pivot = Anchor = Stretch = default;
+        Color = Color.One;
+        Alpha = 1;
+        Visible = Touchable = Focusable = Plated = true;
+        OwnAlpha = Gray = Selected = Clips = false;
+        Title = Icon = ClickSound = "";
+        Node.Position = default;
+        Node.Rotation = Quaternion.Identity;
+        Node.Scale = Vector3.One;
+        Node.Active = true;
+        Node.Layer = 0;
+        Node.Tag = "";
+        Node.Motions = null;
+        Node.Touched = null;
     }
 
     internal override void OnParentChanged()
@@ -283,11 +274,11 @@ public partial class Widget : Component
         Colors.Pack(isTinted ? color * Color with { W = Color.W * state.Alpha } : color with { W = color.W * state.Alpha });
 
     /// <summary>Converts a point, relative to the top left corner, y down, to a position in the canvas or the world.</summary>
-    internal Vector3 ToPosition(in Matrix4x4 at, float x, float y) =>
-        Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
+    internal Vector3 ToPosition(float x, float y) =>
+        Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), Node.ChildTransform);
 
-    internal void DrawRectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from,
+    internal void DrawRectangle(Texture? texture, float left, float top, float right, float bottom, Vector2 from,
         Vector2 to, uint color, uint? below = null, float gray = 0) =>
-        QuadBatch.DrawQuad(texture, ToPosition(at, left, top), ToPosition(at, right, top), ToPosition(at, right, bottom),
-            ToPosition(at, left, bottom), from, to, color, below ?? color, gray);
+        QuadBatch.DrawQuad(texture, ToPosition(left, top), ToPosition(right, top), ToPosition(right, bottom),
+            ToPosition(left, bottom), from, to, color, below ?? color, gray);
 }

@@ -29,9 +29,15 @@ public sealed class YaHeiText : Text
     /// <summary>Copies a text and its look, but with another font. The copy ignores the pointer.</summary>
     public void Copy(Text source, Font font)
     {
-        (Value, Font, Bold, FontSize) = (source.Value, font, source.Bold, source.FontSize);
-        (Align, Color) = (source.Align, source.Color);
-        (Outline, OutlineWidth, Lower) = (source.Outline, source.OutlineWidth, source.Lower);
+        Value = source.Value;
+        Font = font;
+        Bold = source.Bold;
+        FontSize = source.FontSize;
+        Align = source.Align;
+        Color = source.Color;
+        Outline = source.Outline;
+        OutlineWidth = source.OutlineWidth;
+        Lower = source.Lower;
         Touchable = false;
     }
 }

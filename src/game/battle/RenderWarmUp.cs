@@ -32,7 +32,7 @@ sealed class RenderWarmUp : Component
         // Names, lines and sparks are in the scene. Images of the match panel are also drawn on the screen, to upload them to the
         // GPU.
         Texture line = new(2, 2) { Repeats = false, MipBias = -1 }, crest = new(2, 2);
-        MatchPanelView.Instance!.Captions.PreloadBigBoard();
+        MatchPanelView.Instance!.News.PreloadBigBoard();
         IEnumerable<Texture?> panel = MatchPanelView.Instance.Node.All<Image>().Select(image => image.Texture);
         Node screen = new Node("screen", node).Add<Canvas>().Node;
         foreach (Texture? texture in panel.Append(line).Append(crest).Distinct())

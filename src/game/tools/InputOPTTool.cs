@@ -45,5 +45,5 @@ public sealed class InputOPTTool : Component
         }
     }
 
-    protected override void OnUpdate() => MatchPanelView.Instance?.ShowTouchLayer();
+    protected override void OnUpdate() => MatchPanelView.Instance?.TouchControls.Layer?.Show();
 }

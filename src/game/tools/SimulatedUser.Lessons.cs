@@ -14,7 +14,7 @@ sealed partial class SimulatedUser
     void CaptureText()
     {
         if (App.TickCount % 10 != 0) return;
-        string? tip = Launch.Instance is { IsPlaying: true } ? MatchPanelView.Instance?.GetTip()?.Label : null;
+        string? tip = Launch.Instance is { IsPlaying: true } ? MatchPanelView.Instance?.Tutorial.GetTip()?.Label : null;
         string text = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }
             .Select(name => (FindByName(name) as Text)?.Value)
             .Append(tip).Where(words => words is { Length: > 0 }));
@@ -49,12 +49,12 @@ sealed partial class SimulatedUser
             PlayMatch();
             return;
         }
-        string shown = panel.GetTip()?.Key ?? "";
-        MatchPlayer me = PlayerHubMgr.GetUserPlayer(match);
+        string shown = panel.Tutorial.GetTip()?.Key ?? "";
+        MatchPlayer me = match.GetUserPlayer();
         Vector3 at = me.GetPosition().ToSceneVector(), ball = match.GetBall().CurrentPos().ToSceneVector(),
             goal = new(match.GetLocalTeam().GetAttackDirection() * match.Options.PitchWidth / 20000f, 0, 0);
         bool ours = match.GetPossessionPlayer() == me;
-        Vector3 to = panel.GuideTarget ?? (!ours ? ball : shown is "S" or "W" or "A" ? GetNearestTeammate(match, me) : goal);
+        Vector3 to = panel.Lesson.GuideTarget ?? (!ours ? ball : shown is "S" or "W" or "A" ? GetNearestTeammate(match, me) : goal);
         Steer(at, to);
         bool shoots = shown == "D" || shown == "" && ours && Vector3.Distance(at, goal) < shotDistance;
         foreach (string key in (string[])["S", "W", "A", "D", "E"])

@@ -1,10 +1,15 @@
 using System.Runtime.Versioning;
 using System.Text.Json;
+using System.Text.Json.Nodes;
 using Microsoft.Data.Sqlite;
 
 namespace Server;
 
-public sealed record Account(int Id, string Code, string Name, int Crest);
+public sealed record Account(int Id, string Code, string Name, int Crest)
+{
+    /// <summary>Returns what an opponent is told about this player.</summary>
+    internal JsonObject Describe() => new() { ["user"] = Id, ["name"] = Name, ["crest"] = Crest };
+}
 
 /// <summary>A finished match, as it is stored.</summary>
 sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, int[] Goals, string Kind, byte[] Record);

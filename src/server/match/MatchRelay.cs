@@ -52,6 +52,8 @@ sealed class MatchRelay : IDisposable
     public required OperatorLog Log { get; init; }
     public DisputeQueue Disputes { get; }
     public Action<RunningMatch>? Ended { get; set; }
+    /// <summary>Whether no new matches can begin. Running ones continue to their end.</summary>
+    public bool RefusesMatches { get; set; }
     public int Count
     {
         get { lock (matches) return matches.Count; }
@@ -68,22 +70,21 @@ sealed class MatchRelay : IDisposable
     public static long Now => Environment.TickCount64;
 
     /// <summary>Restores a match that was waiting for the judge when the server ended.</summary>
-    public void Restore(DisputedMatch disputed)
-    {
-        RunningMatch match = new(this, Interlocked.Increment(ref lastId), disputed);
-        lock (matches) matches.Add(match);
-        matchStarted.Set();
-    }
+    public void Restore(DisputedMatch disputed) => Add(new(this, Interlocked.Increment(ref lastId), disputed));
 
     public RunningMatch Begin(Player[] players, string[] lineUps, bool[] auto)
     {
         int id = Interlocked.Increment(ref lastId);
-        RunningMatch match = new(this, id, (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue),
-            [new(players[0], lineUps[0], auto[0]), new(players[1], lineUps[1], auto[1])]);
+        RunningMatch match = new(this, id, (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue), players, lineUps, auto);
         foreach (Player player in players) player.Match = match;
+        Add(match);
+        return match;
+    }
+
+    void Add(RunningMatch match)
+    {
         lock (matches) matches.Add(match);
         matchStarted.Set();
-        return match;
     }
 
     /// <summary>Attaches a socket filter: the kernel drops datagrams that belong to no match, without waking this process. A
@@ -104,45 +105,28 @@ sealed class MatchRelay : IDisposable
             nint[] filter = [program.Length, handle.AddrOfPinnedObject()];
             socket.SetRawSocketOption(socketLevel, attachFilter, MemoryMarshal.AsBytes<nint>(filter));
         }
-        // Then `Receive` drops them, as on other systems.
+        // Then `Read` drops them, as on other systems.
         catch (SocketException) { }
         finally { handle.Free(); }
     }
 
-    public void Open(RunningMatch match, MatchClient client)
+    /// <summary>Returns the number of a new conversation. All datagrams with this number go to that client.</summary>
+    public uint Open(RunningMatch match, MatchClient client)
     {
-        Close(client);
-        client.Conversation = (uint)Interlocked.Increment(ref lastConversation) << 16 | conversationTag;
-        client.Token = (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue);
-        conversations[client.Conversation] = (match, client);
+        uint conversation = (uint)Interlocked.Increment(ref lastConversation) << 16 | conversationTag;
+        conversations[conversation] = (match, client);
+        return conversation;
     }
 
-    public void Close(MatchClient client)
-    {
-        if (client.Conversation != 0) conversations.TryRemove(client.Conversation, out _);
-        client.Conversation = 0;
-    }
+    public void Close(uint conversation) => conversations.TryRemove(conversation, out _);
 
-    /// <summary>Datagrams that the socket rejects are dropped, as KCP sends them again.</summary>
-    public void Send(MatchClient client, byte[] bytes, int length)
+    /// <summary>Datagrams that the socket rejects are dropped, as KCP sends them again. `from`: the address of this computer to
+    /// use; `null`: any.</summary>
+    public void Send(ReadOnlySpan<byte> datagram, SocketAddress to, SourceAddress? from)
     {
-        if (client.Address is not { } to) return;
-        if (client.Kcp is { IsPeerVerified: false })
-        {
-            if (client.UnverifiedBudget <= 0) return;
-            client.UnverifiedBudget -= length;
-        }
-        Send(client, bytes.AsSpan(0, length), to);
-    }
-
-    public void Send(MatchClient client, ReadOnlySpan<byte> bytes, SocketAddress to)
-    {
-        Span<byte> datagram = stackalloc byte[bytes.Length + DatagramSeal.Size];
-        bytes.CopyTo(datagram);
-        datagram = datagram[..(client.Seal?.Close(datagram, bytes.Length) ?? bytes.Length)];
         try
         {
-            if (client.LocalAddress?.Send(socket, datagram, to) != true) socket.SendTo(datagram, SocketFlags.None, to);
+            if (from?.Send(socket, datagram, to) != true) socket.SendTo(datagram, SocketFlags.None, to);
         }
         catch (SocketException) { }
     }
@@ -156,7 +140,10 @@ sealed class MatchRelay : IDisposable
             try
             {
                 int length = socket.ReceiveFrom(datagram, SocketFlags.None, from);
-                if (length is >= minDatagram and <= maxDatagram) Receive(datagram.AsSpan(0, length), from);
+                // Unknown senders get no answer.
+                if (length is >= minDatagram and <= maxDatagram
+                    && conversations.TryGetValue(BinaryPrimitives.ReadUInt32LittleEndian(datagram), out var found))
+                    found.Match.Receive(found.Client, datagram.AsSpan(0, length), from);
                 // Reading several datagrams per wake-up is cheaper: waking up for one costs more than processing it. On Windows
                 // the sleep would take too long.
                 if (!OperatingSystem.IsWindows() && socket.Available == 0) Thread.Sleep(1);
@@ -165,28 +152,6 @@ sealed class MatchRelay : IDisposable
             catch (Exception) when (isStopping) { return; }
             catch (Exception fault) { options.Log($"Error in a datagram: {fault}"); }
         }
-    }
-
-    /// <summary>Unknown senders get no answer.</summary>
-    void Receive(ReadOnlySpan<byte> datagram, SocketAddress from)
-    {
-        uint conversation = BinaryPrimitives.ReadUInt32LittleEndian(datagram),
-            token = BinaryPrimitives.ReadUInt32LittleEndian(datagram[4..]);
-        if (!conversations.TryGetValue(conversation, out var found)) return;
-        bool isNewest = true;
-        if (found.Client.Seal is { } seal && !seal.Open(ref datagram, out isNewest) || datagram.Length < minDatagram) return;
-        ReadOnlySpan<byte> content = datagram[8..];
-        if (token == 0)
-        {
-            // A ping: its timestamp is returned. The sender is not authenticated, so the answer is shorter than the request.
-            if (content.Length < 4 || found.Client.Address?.Equals(from) != true) return;
-            Span<byte> response = stackalloc byte[6];
-            BinaryPrimitives.WriteUInt16LittleEndian(response, MessageId.Ping);
-            content[..4].CopyTo(response[2..]);
-            Send(found.Client, response, from);
-            found.Match.Ping(found.Client, content.Length);
-        }
-        else if (token == found.Client.Token) found.Match.Receive(found.Client, content, from, isNewest);
     }
 
     void RunMatches()
@@ -223,7 +188,7 @@ sealed class MatchRelay : IDisposable
             foreach (RunningMatch match in ended)
             {
                 lock (matches) matches.Remove(match);
-                foreach (MatchClient client in match.Clients) Close(client);
+                foreach (MatchClient client in match.Clients) client.Transport.Close();
                 // Event handlers may wait for the disk; other matches must not.
                 Task.Run(() => Ended?.Invoke(match));
             }

@@ -35,18 +35,18 @@ sealed class Connection
     bool isClosed;
 
     // Rate limits
-    double messageBudget;
-    long budgetTime = Environment.TickCount64;
-    double inputBudget = 2 * MatchClient.MaxInputsPerSecond;
-    readonly OperatorLog log;
+    readonly TokenBucket messages;
+    /// <summary>A slow connection may deliver delayed input all at once.</summary>
+    readonly TokenBucket inputs = new(3 * ClientInput.MaxPerSecond, ClientInput.MaxPerSecond);
     readonly RateLimiter requests;
+    readonly OperatorLog log;
 
     public Connection(ConnectionContext context, ServerOptions options, OperatorLog log, RateLimiter requests)
     {
         this.context = context;
         this.options = options;
         this.log = log;
-        messageBudget = options.MessageBurst;
+        messages = new(options.MessageBurst, options.MessagesPerSecond);
         this.requests = requests;
         Network = ClientNetwork.Of(context);
         LocalAddress = context.LocalEndPoint is IPEndPoint own ? new(own.Address) : null;
@@ -168,7 +168,8 @@ sealed class Connection
                 {
                     if (cipher.DesDecode(body) is not [.. var message, var low, var high])
                         throw new InvalidDataException("A message has no number.");
-                    (body, LastReceived) = (message, (ushort)(low | high << 8));
+                    body = message;
+                    LastReceived = (ushort)(low | high << 8);
                 }
                 int id = ServerMessage.IdOf(body);
                 if (!IsWithinLimits(id)) throw new InvalidDataException("Too many messages.");
@@ -189,13 +190,8 @@ sealed class Connection
     bool IsWithinLimits(int id)
     {
         long now = Environment.TickCount64;
-        double seconds = (now - budgetTime) / 1000.0;
-        budgetTime = now;
-        messageBudget = Math.Min(options.MessageBurst, messageBudget + seconds * options.MessagesPerSecond);
-        // A slow connection may deliver delayed input all at once.
-        inputBudget = Math.Min(3 * MatchClient.MaxInputsPerSecond, inputBudget + seconds * MatchClient.MaxInputsPerSecond);
-        if (id == MessageId.Input) return --inputBudget > 0;
-        return id >= MessageId.LoadClub || --messageBudget > 0;
+        if (id == MessageId.Input) return inputs.TryTake(now);
+        return id >= MessageId.LoadClub || messages.TryTake(now);
     }
 
     async Task Write()

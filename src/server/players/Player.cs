@@ -28,8 +28,5 @@ sealed class Player(Account account)
     public bool IsFree => IsOnline && (Match?.IsOverFor(this) ?? true);
 }
 
-/// <summary>An invitation that `Guest` has not answered yet.</summary>
-sealed record Invitation(Player Host, Player Guest, string LineUp, bool Auto, long Expires);
-
 /// <summary>A connected player, for the server's operator.</summary>
 public sealed record ConnectedPlayer(string Code, string Name, string Address, DateTime OnlineSince, string? Opponent);

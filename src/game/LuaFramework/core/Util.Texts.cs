@@ -34,7 +34,7 @@ partial class Util
     /// <summary>`clock`: milliseconds of match time. Returns minutes on the match clock.</summary>
     public static int GetShowTimemin(ulong clock) => (int)(clock * MatchTimeSpeed / 60000);
     public static int GetShowTimesec(ulong clock) => (int)(clock * MatchTimeSpeed / 1000);
-    public static string FormatMatchTime(ulong clock) => timeStr = MatchPanelView.FormatMatchTime(clock, (int)MatchTimeSpeed);
+    public static string FormatMatchTime(ulong clock) => timeStr = ScoreBoard.FormatMatchTime(clock, (int)MatchTimeSpeed);
     /// <summary>The last result of `FormatMatchTime`.</summary>
     public static string timeStr { get; private set; } = "";
 

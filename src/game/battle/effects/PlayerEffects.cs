@@ -203,7 +203,7 @@ public sealed class PlayerEffects : Component
     void UpdateClubTitle(int side)
     {
         MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback()
-            ? PlayerHubMgr.GetUserPlayer(match.GetTeam(side)!) : null;
+            ? match.GetTeam(side)!.GetUserPlayer() : null;
         if (player == shownPlayers[side]) return;
         ShowClubTitleEffect(side, player, shownPlayers[side]);
         shownPlayers[side] = player;
@@ -223,7 +223,7 @@ public sealed class PlayerEffects : Component
 
     MatchPlayer? lastControlled;
 
-    MatchPlayer? Controlled => match.GetUserSide() < 0 ? null : PlayerHubMgr.GetUserPlayer(match);
+    MatchPlayer? Controlled => match.GetUserSide() < 0 ? null : match.GetUserPlayer();
 
     protected override void OnLateUpdate()
     {

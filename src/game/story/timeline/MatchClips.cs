@@ -167,9 +167,9 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     public override void OnStart()
     {
         (isWaiting, inputTime) = (true, 0);
-        if (clip.ring != default) MatchPanelView.Instance?.ShowTargetArrow(clip.ring.X, 0, clip.ring.Z);
+        if (clip.ring != default) MatchPanelView.Instance?.Lesson.ShowTargetArrow(clip.ring.X, 0, clip.ring.Z);
         ButtonFunction key = LessonScript.BtnToFunction(clip.button);
-        ((ILessonPanel?)MatchPanelView.Instance)?.Say(LTLocalization.Say(clip.text),
+        MatchPanelView.Instance?.Lesson.Say(LTLocalization.Say(clip.text),
             key == ButtonFunction.e_ButtonFunction_Size ? ButtonFunction.e_ButtonFunction_Up : key);
     }
 
@@ -202,7 +202,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     void WaitForRing(Launch launch)
     {
         if (launch is { Match: { } match, Scene: { } scene })
-            ringTrigger!.who = scene.Players.FirstOrDefault(view => view.Player == PlayerHubMgr.GetUserPlayer(match))?.Node;
+            ringTrigger!.who = scene.Players.FirstOrDefault(view => view.Player == match.GetUserPlayer())?.Node;
         if ((inputTime += App.Delta) > LessonRules.Patience) Director.Speed = 1;
         if (Director.Speed != 0) LeaveRing();
     }
@@ -211,14 +211,14 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     {
         ringTrigger.Alive()?.Node.Destroy();
         ringTrigger = null;
-        MatchPanelView.Instance?.HideTargetArrow();
+        MatchPanelView.Instance?.Lesson.HideTargetArrow();
     }
 
     public override void OnStop()
     {
         if (isWaiting) Continue();
         LeaveRing();
-        ((ILessonPanel?)MatchPanelView.Instance)?.ClearSentence();
+        MatchPanelView.Instance?.Lesson.ClearSentence();
     }
 }
 

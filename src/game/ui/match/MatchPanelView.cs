@@ -3,14 +3,15 @@ using Simulation;
 namespace Game;
 
 /// <summary>The HUD over a match. Each concern is a `MatchPart` that subscribes to the match itself. The panel creates the parts,
-/// updates them in order, and handles messages from the rest of the application.</summary>
-public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Match", "Skills")
+/// updates them in order, and knows whether the match is being played.</summary>
+public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Match", "Skills")
 {
     const float largeTextZoom = 1.25f, almostInvisible = 0.003f;
     /// <summary>Sorting order: above the pitch, below all menus.</summary>
-    const int sortingOrder = 10;
+    internal const int SortingOrder = 10;
 
     readonly List<MatchPart> parts = [];
+    MatchMessages messages = null!;
     Widget loading = null!;
     double keysIgnoredUntil;
 
@@ -20,16 +21,17 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     internal MatchSimulation? Match { get; private set; }
     internal TeamLook[] Looks { get; private set; } = [];
     internal Widget Main { get; private set; } = null!;
-    internal Pages PanelController { get; private set; } = null!;
     internal KeyGuide KeyGuide { get; private set; } = null!;
     internal HudStyle Style { get; private set; } = null!;
 
     internal PauseMenu Menu { get; private set; } = null!;
-    internal MatchCaptions Captions { get; private set; } = null!;
+    internal Captions Captions { get; private set; } = null!;
+    internal MatchNews News { get; private set; } = null!;
     internal ScoreBoard Board { get; private set; } = null!;
     internal Radar Radar { get; private set; } = null!;
     internal GrassMarks Grass { get; private set; } = null!;
     internal TouchControls TouchControls { get; private set; } = null!;
+    internal TutorialPages TutorialPages { get; private set; } = null!;
     internal TutorialTips Tutorial { get; private set; } = null!;
     internal HeadBars Heads { get; private set; } = null!;
     internal KeysRow Keys { get; private set; } = null!;
@@ -52,13 +54,13 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     {
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
         {
-            PanelManager.SetSorting(made.UIPanel!, sortingOrder);
+            PanelManager.SetSorting(made.UIPanel!, SortingOrder);
             // Destroyed together with its scene.
             made.Node.Move(App.Scene);
             return made;
         }
         Node node = new("Match");
-        node.Add<Canvas>().Sorting = sortingOrder;
+        node.Add<Canvas>().Sorting = SortingOrder;
         return node.Add<MatchPanelView>();
     }
 
@@ -66,19 +68,21 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     {
         Instance = this;
         Main = BaseOpen();
-        PanelController = Main.Pages("c1");
         loading = Main.Node.Require<Widget>("loading");
         KeyGuide = new(Main.Node.Require<Widget>("MatchItem/keys"));
         // The order in which they are updated.
         Menu = Add<PauseMenu>();
-        Captions = Add<MatchCaptions>();
+        Captions = Add<Captions>();
+        News = Add<MatchNews>();
         Board = Add<ScoreBoard>();
         Radar = Add<Radar>();
         Grass = Add<GrassMarks>();
         TouchControls = Add<TouchControls>();
+        TutorialPages = Add<TutorialPages>();
         Tutorial = Add<TutorialTips>();
         Heads = Add<HeadBars>();
         Keys = Add<KeysRow>();
+        Add<InputLog>();
         Routines = Add<RoutineBar>();
         Tasks = Add<TaskList>();
         Lesson = Add<LessonPages>();
@@ -89,7 +93,8 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         RequestedReplay = Add<RequestedReplay>();
         Wipe = Add<CameraWipe>();
         Add<MatchResult>();
-        MessageList = messageNames;
+        messages = new(this);
+        MessageList = MatchMessages.Names;
         Init(LuaFramework.PanelGroup.SceneBattle);
     }
 
@@ -103,20 +108,21 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     protected override void OnStart()
     {
         Launch = Launch.Instance!;
-        Launch.LessonPanel = this;
+        Launch.LessonPanel = Lesson;
         Launch.MatchReady += Init;
         Launch.Ended += End;
-        Launch.Signals.On(MatchSignalKind.Notification, this, Dispatch);
+        Launch.Signals.On(MatchSignalKind.Notification, this, messages.Dispatch);
         foreach (MatchPart part in parts) part.Listen();
     }
 
     protected override void OnDestroy()
     {
         base.OnDestroy();
-        front?.Destroy();
         Canvas.Zoom = 1;
         if (Instance == this) Instance = null;
     }
+
+    public override void OnMessage(IMessage message) => messages.Add(message);
 
     /// <summary>Called when the match is loaded and its players are on the pitch. Play begins in a later tick, which this work
     /// must not delay.</summary>
@@ -127,39 +133,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         Match = match;
         Looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
         Style = new(Looks[Math.Max(0, match.GetUserSide())].Color);
-        CheckOpeningScore(match);
         foreach (MatchPart part in parts) part.Begin();
-    }
-
-    /// <summary>League matches start at 0-0, whatever has been left in the score.</summary>
-    void CheckOpeningScore(MatchSimulation match)
-    {
-        MatchStatistics score = match.GetStatistics();
-        int home = score.GetGoalCount(0), away = score.GetGoalCount(1);
-        if (!match.Options.IsChampionShip || match.GetMatchClock() > 0 || (home, away) == (0, 0)) return;
-        Log.Error($"锦标赛开场比分错误 {home}:{away}"); // wrong score at the start of a league match
-        Launch.Queue(match =>
-        {
-            match.GetStatistics().SetGoalCount(0, 0);
-            match.GetStatistics().SetGoalCount(1, 0);
-            Board.PutScore();
-        });
-    }
-
-    Node? front;
-
-    /// <summary>A canvas in front of the panel for widgets that can be selected. Keys can't select the panel's own
-    /// widgets.</summary>
-    internal Node Front
-    {
-        get
-        {
-            if (UIPanel == null) return Node;
-            if (front.Alive() is { } there) return there;
-            front = new("front", Node.Parent);
-            front.Add<Canvas>().Sorting = sortingOrder;
-            return front;
-        }
     }
 
     void End(MatchEndType reason)
@@ -173,11 +147,11 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     protected override void OnUpdate()
     {
         if (!IsReady || Launch.HasEnded) return;
-        MainThreadProcess();
+        messages.MainThreadProcess();
         TimeOuts.UpdateTimeOut();
         Lesson.ReadGuideKeys();
         if (Menu.IsInSettings() || Launch.HasEnded) return;
-        if (IsMenuOpen || CmWaitView.Instance is { IsAsking: true }) Menu.ReadMenuKeys();
+        if (Menu.IsOpen || CmWaitView.Instance is { IsAsking: true }) Menu.ReadMenuKeys();
         else if (Input.Pressed("Pause")) Menu.OnClickPauseBtn();
     }
 
@@ -187,10 +161,10 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         // The match is still loading, or its scene has been left and this panel is about to go with it.
         if (Match == null || Launch.Scene == null) return;
         // Menus keep their size, also over a match.
-        bool menu = !IsReady || IsMenuOpen || Launch.IsPaused || Match.IsGameOver();
+        bool menu = !IsReady || Menu.IsOpen || Launch.IsPaused || Match.IsGameOver();
         Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeTextZoom : 1;
         if (Match.IsGameOver() || Launch.IsPaused) return;
-        PutMatchTime();
+        Board.PutSocreBoardTime();
         if (Replay.IsShowing) Replay.ReplayProcess();
         // Before and after a period there is nothing to control.
         else PutUI(IsReady && Match.IsHoldFlagSet() && !Match.IsPlayback());
@@ -217,7 +191,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
         if (live && LiveSeconds == 0) Launch.Controls.ModeSwitched(true);
         if (live) LiveSeconds += App.Delta;
         Keys.UpdateControlType();
-        foreach (MatchPart part in parts) part.Put(live);
+        foreach (MatchPart part in parts) part.UpdateWidgets(live);
     }
 
     // State that the parts share
@@ -237,7 +211,7 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
 
     /// <summary>At set pieces seen from behind the ball and in close-ups, nothing is shown above the players' heads.</summary>
     internal bool IsCloseUp => CameraFollow.Instance is { } camera
-        && (camera.GetStop() && !Tutorial.ActiveLayers.HasFlag(TutorialLayers.Page)
+        && (camera.GetStop() && !TutorialPages.IsOpen
             || camera.Node.Find<MatchDirector>()?.IsCutaway == true
             || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
@@ -245,12 +219,17 @@ public sealed partial class MatchPanelView() : LuaFramework.UIBase("Match", "Mai
     /// are ignored.</summary>
     internal void IgnoreKeysBriefly() => keysIgnoredUntil = App.Now + LuaFramework.CmWaitView.AnswerDelay;
 
-    internal Action UnlessIgnoringKeys(Action? call) => () =>
-    {
-        if (App.Now >= keysIgnoredUntil) call?.Invoke();
-    };
+    internal bool IgnoresKeys => App.Now < keysIgnoredUntil;
 
     /// <summary>Whether the user has confirmed what is shown over the match, with the same key as everywhere.</summary>
     internal bool IsConfirmed =>
-        (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !Menu.HasKeys && App.Now >= keysIgnoredUntil;
+        (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !Menu.HasKeys && !IgnoresKeys;
+
+    /// <summary>The address of a skill's icon, or of the default icon if it has none.</summary>
+    public static string GetSkillIcon(string name) =>
+        "ui://Skills/" + (Assets.Has<Texture>("ui/Skills/" + name) ? name : "skill_0001");
+
+    /// <summary>The same for a row of the table of skills or techniques.</summary>
+    internal static string GetSkillIcon(Config.Table tables, int id, bool isTechnique) => GetSkillIcon(
+        (isTechnique ? tables.GetPlayerTechListByID(id)?.ShowUI : tables.GetPlayerSkillListByID(id)?.ShowUI) ?? "");
 }

@@ -28,32 +28,12 @@ public abstract class MatchPart : Component
     internal virtual void Begin() { }
 
     /// <summary>Updates the widgets in every tick, except during replays and pauses. `live`: the ball is in play.</summary>
-    internal virtual void Put(bool live) { }
+    internal virtual void UpdateWidgets(bool live) { }
 
     /// <summary>Called when the match has ended. Cancels pending calls.</summary>
     internal virtual void End() => Cancel();
 
-    // State of the HUD
-
-    protected bool IsReady => hud.IsReady;
-    protected bool IsLesson => hud.IsLesson;
-    protected bool IsCloseUp => hud.IsCloseUp;
-    protected bool RunsBehindMenu => hud.RunsBehindMenu;
-    protected bool IsConfirmed => hud.IsConfirmed;
-    protected void IgnoreKeysBriefly() => hud.IgnoreKeysBriefly();
-    protected Action UnlessIgnoringKeys(Action? call) => hud.UnlessIgnoringKeys(call);
-
-    protected static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
-
     // Widgets
-
-    /// <summary>Creates a layout in the size of the window, so that widgets anchored to an edge move there at once.</summary>
-    internal static Widget MakeFullScreen(string layout, Node parent)
-    {
-        Widget made = Assets.Make(layout, parent)!.Require<Widget>();
-        made.Size = parent.Require<Widget>().Size;
-        return made;
-    }
 
     /// <summary>Takes a layout that was preloaded for this match. If none was, loads it now.</summary>
     internal static Node MakePreloaded(string name, Node parent)
@@ -63,7 +43,8 @@ public abstract class MatchPart : Component
         return made;
     }
 
-    /// <summary>Like `MakePreloaded`, in the size of the window.</summary>
+    /// <summary>Like `MakePreloaded`, in the size of the window, so that widgets anchored to an edge move there at
+    /// once.</summary>
     internal static Widget MakePreloadedFullScreen(string name, Node parent)
     {
         Widget made = MakePreloaded(name, parent).Require<Widget>();

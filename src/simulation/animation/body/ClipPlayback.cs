@@ -89,6 +89,55 @@ public sealed class ClipPlayback
         anim.Info.incomingSpecialState.Length > 0 || anim.Info.outgoingSpecialState.Length > 0;
 
     public bool HasContactFrame() => contactFrame != -1;
+    public bool TouchesBallAt(ulong now) => clockMark != 0 && clockMark == now;
+
+    /// <summary>How far the body has been moved off its path.</summary>
+    public FixVector3 Correction => contactCorrection + placementCorrection + driftCorrection;
+
+    /// <summary>Plays one more step at the player's own pace. In the step of the planned touch, the clip stands still, so that
+    /// the touch falls on its frame.</summary>
+    public void Advance(ulong now, SFix pace)
+    {
+        if (timeScaled) AdvanceTowardContact(now, pace);
+        else if (!TouchesBallAt(now)) time += rate * GameDefines.kAnimIntervalMS;
+        if (TouchesBallAt(now)) rate = pace;
+        frame = (int)((time + GameDefines.kAnimIntervalMS / 2) / GameDefines.kAnimIntervalMS);
+    }
+
+    /// <summary>Plays the clip faster and faster towards the planned touch: 25% faster on average.</summary>
+    void AdvanceTowardContact(ulong now, SFix pace)
+    {
+        int startTime = startFrame * GameDefines.kAnimIntervalMS;
+        SFix elapsed = now - startClock;
+        SFix duration = clockMark - startClock;
+        time = startTime + (SFix.kOne + elapsed / duration / 4) * elapsed * pace;
+        if (time >= contactFrame * GameDefines.kAnimIntervalMS || clockMark == now)
+        {
+            rate = pace;
+            timeScaled = false;
+            return;
+        }
+        SFix faster = SFix.kOne + (time - startTime) / (contactFrame - startFrame) * 5;
+        rate = SFix.Min(faster, GameDefines.kAnimMaxPlaySpeed) * pace;
+    }
+
+    /// <summary>Position on the path at the current time, interpolated between two frames.</summary>
+    public FixVector3 InterpolatePath()
+    {
+        int passed = (int)(time / 10);
+        int index = passed - startFrame;
+        var from = positions[index];
+        var to = index + 1 < positions.Count ? positions[index + 1] : index > 0 ? from + from - positions[index - 1] : from;
+        return from + (to - from) * (time - passed * 10) / 10;
+    }
+
+    /// <summary>Height of the body in a header: rises until the touch, then falls until the clip ends.</summary>
+    public long GetJumpHeight()
+    {
+        if (frame <= contactFrame) return touchValue * frame / contactFrame;
+        long end = positions.Count + startFrame;
+        return SFixMath.Div(touchValue * (end - frame), end - contactFrame + 1);
+    }
 }
 
 /// <summary>Data from which a view draws a body. Written in every step, never read by the match.</summary>

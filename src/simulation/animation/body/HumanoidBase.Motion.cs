@@ -7,11 +7,10 @@ public partial class HumanoidBase
     static readonly SFix walkTwist = new SFix(495, 1000) * SFix.kPi;
 
     /// <summary>Updates position, velocity and facing from the current frame of the clip.</summary>
-    protected void UpdateMotionFromClip(bool interpolate)
+    protected void UpdateMotionFromClip()
     {
         var clip = currentAnim.anim;
-        var position = clipStartPosition + GetPathOffset(interpolate) + currentAnim.contactCorrection +
-            currentAnim.placementCorrection + currentAnim.driftCorrection;
+        var position = clipStartPosition + GetPathOffset() + currentAnim.Correction;
 
         if (currentAnim.frame > 12 || currentAnim.time > 120)
             motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
@@ -38,29 +37,14 @@ public partial class HumanoidBase
         previousPosition = position;
     }
 
-    FixVector3 GetPathOffset(bool interpolate)
+    FixVector3 GetPathOffset()
     {
-        var path = currentAnim.positions;
         int index = currentAnim.frame - currentAnim.startFrame;
-        if (index >= 0 && index < path.Count)
-        {
-            if (!interpolate) return path[index];
-            return InterpolatePath(path);
-        }
+        if (index >= 0 && index < currentAnim.positions.Count) return currentAnim.InterpolatePath();
         var rotation = default(FixQuaternion);
         var offset = default(FixVector3);
         currentAnim.anim.SampleTrack("player", currentAnim.frame, ref rotation, ref offset, true, true);
         return offset.FlattenZ().RotateXYRaw(ToRawAngle(clipStartHeading));
-    }
-
-    /// <summary>Position on the path at the clip's current time, interpolated between two frames.</summary>
-    protected FixVector3 InterpolatePath(List<FixVector3> path)
-    {
-        int frame = (int)(currentAnim.time / 10);
-        int index = frame - currentAnim.startFrame;
-        var from = path[index];
-        var to = index + 1 < path.Count ? path[index + 1] : index > 0 ? from + from - path[index - 1] : from;
-        return from + (to - from) * (currentAnim.time - frame * 10) / 10;
     }
 
     SFix GetClipYaw()
@@ -98,7 +82,7 @@ public partial class HumanoidBase
                 facing = FixVector3.NegUnitY.RotateXYRaw(ToRawAngle(sprintTwist * SFixMath.Sign(twist)));
             else if (motion.gait == Gait.Walk && SFix.Abs(twist) >= SFix.kPiOver2)
                 facing = FixVector3.NegUnitY.RotateXYRaw(ToRawAngle(walkTwist * SFixMath.Sign(twist)));
-            snapped = SnapToDirectionSet(facing);
+            snapped = ClipDirections.SnapToDirectionSet(facing);
         }
         motion.localFacing = facing;
         motion.snappedLocalFacing = snapped;

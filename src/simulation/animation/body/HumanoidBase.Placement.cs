@@ -24,7 +24,7 @@ public partial class HumanoidBase
         motion.snappedLocalFacing = motion.facing = motion.localFacing = FixVector3.NegUnitY;
         motion.footSide = FootSide.Right;
 
-        int idle = FindIdleClip();
+        int idle = candidates.FindIdleClip(PlacedIdleLevel);
         var clip = library.GetClip(idle);
         currentAnim.Restart(clip, idle, match.GetMatchTimeMs());
         // Starts at a random frame, so that players who are placed together do not move in sync. The path is relative to that
@@ -60,7 +60,7 @@ public partial class HumanoidBase
         SetPositionAndDirection(motion.position, lookAtPoint);
     }
 
-    protected virtual void ResetPerception() => evaluator = null;
+    protected virtual void ResetPerception() { }
 
     /// <summary>Moves the body to a position. Its clip continues.</summary>
     public void OverridePosition(FixVector3 position) => clipStartPosition = motion.position = position;
@@ -76,30 +76,4 @@ public partial class HumanoidBase
         if (impulse.Magnitude() > MaxImpulse) impulse = impulse.Normalized() * SFix.kDotOne;
         currentAnim.touchOffset += offset;
     }
-
-    /// <summary>Builds a path that starts `extraSpeed` (10000 = 1 m/s) faster than the clip and slows down to its speed by the
-    /// touch, within nine frames at most. `clip` and `currentSpeed` are ignored.</summary>
-    public void BuildBoostedPath(AnimClip clip, List<FixVector3> output, List<FixVector3> clipPoints, long currentSpeed,
-        long extraSpeed, int startFrame, int contactFrame, int endFrame)
-    {
-        int fade = Math.Min(9, contactFrame - startFrame);
-        SFix slope = SFix.FromInt(-extraSpeed) / (fade * fade);
-        SFix pace = GetStepLengthFactor();
-        FixVector3 position = default;
-        for (int i = 0; i < endFrame - startFrame; i++)
-        {
-            var velocity = GetPathVelocity(clipPoints, startFrame + i, 0).RotateXY(selectionHeading);
-            int faded = Math.Min(fade, i);
-            long speed = (long)(slope * (faded * faded) + SFix.FromInt(extraSpeed) + SFix.FromInt(velocity.Magnitude()));
-            var step = velocity.NormalizedOr(default) * speed / 1000000;
-            // The first step ignores the player's pace: a longer one would be mistaken for a sprint.
-            position += i == 0 ? step : step * pace;
-            output.Add(position);
-        }
-    }
-
-    /// <summary>Scales the length of steps: the inverse of the agility factor, because agile players play their clips
-    /// faster.</summary>
-    SFix GetStepLengthFactor() =>
-        (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
 }

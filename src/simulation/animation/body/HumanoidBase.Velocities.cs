@@ -40,4 +40,11 @@ public partial class HumanoidBase
     }
 
     static FixVector3 StepVelocity(List<FixVector3> points, int index) => (points[index] - points[index - 1]).FlattenZ() * 100;
+
+    /// <summary>Final velocity of a path with one point per 10 ms.</summary>
+    public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
+        points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
+
+    /// <summary>In 1/10000 radians.</summary>
+    internal static long ToRawAngle(SFix angle) => angle.rawValue * 10000 / SFix.kOneRaw;
 }

@@ -9,6 +9,9 @@ public partial class HumanoidBase : Undoable
     [Scratch] protected readonly MatchPlayerBase player;
     [Scratch] protected readonly AnimationLibrary library;
     [Scratch] protected readonly Rig rig;
+    protected readonly ClipCandidates candidates;
+    protected readonly PathFitter paths;
+    readonly HitBoxes hitBoxes;
 
     protected readonly ClipPlayback currentAnim = new();
     protected PlayerActionType previousActionType;
@@ -32,11 +35,6 @@ public partial class HumanoidBase : Undoable
     /// <summary>Difficulty of recent clips, from 0 to 1.</summary>
     protected SFix exertion;
 
-    [Scratch] protected MatchThreadedEvaluator? evaluator;
-
-    /// <summary>Global factors for playback speed and acceleration, the same in every match.</summary>
-    [Scratch] readonly SFix agilityFactor, accelerationFactor;
-
     SVector3 modelScale = new(1);
     bool isGoalkeeperModel;
 
@@ -48,40 +46,13 @@ public partial class HumanoidBase : Undoable
         this.match = match;
         this.library = library;
         rig = match.Options.Rig;
-        var parameters = TacticParamSet.GetInstance().GetParamTable();
-        agilityFactor = parameters.GetFix("gameplay_agilityfactor", GameDefines.kDefaultAgilityFactor);
-        accelerationFactor = parameters.GetFix("gameplay_accelerationfactor", GameDefines.kDefaultAccelerationFactor)
-            / GameDefines.kDefaultAccelerationFactor;
         ViewPhase = viewPhase;
         ModelVariant = modelVariant;
-        endDirectionCriterion = new EndDirectionCriterion(this);
-        endOffsetCriterion = new EndOffsetCriterion(this);
-        clipVariableCriterion = new ClipVariableCriterion(this);
-        startFacingCriterion = new StartFacingCriterion(this);
-        speedBandCriterion = new SpeedBandCriterion(this);
-        bumpDirectionCriterion = new BumpDirectionCriterion(this);
-        ballDirectionCriterion = new BallDirectionCriterion(this);
-        baseAnimCriterion = new BaseAnimCriterion(this);
-        retainStateCriterion = new RetainStateCriterion(this);
-        leadFootCriterion = new LeadFootCriterion(this);
-        idleFacingCriterion = new IdleFacingCriterion(this);
-        nodeMatrix = new SFixMatrix[rig.Nodes.Count];
-        hitBoxBounds = new FixBounds[rig.GetColliders().Count];
-        hitBoxNodes = new int[rig.GetColliders().Count];
-        for (int i = 0; i < hitBoxBounds.Length; i++)
-        {
-            hitBoxBounds[i] = new FixBounds();
-            hitBoxNodes[i] = FindNode(rig.GetColliders()[i].boneName);
-        }
+        candidates = new ClipCandidates(library, motion);
+        paths = new PathFitter(this, player);
+        hitBoxes = new HitBoxes(rig);
         ApplyBodyScale();
         isGoalkeeperModel = IsGoalkeeper();
-    }
-
-    int FindNode(string name)
-    {
-        for (int i = 0; i < rig.Nodes.Count; i++)
-            if (rig.Nodes[i].name == name) return i;
-        throw new InvalidOperationException($"A hitbox refers to \"{name}\", but the rig has no such bone.");
     }
 
     public int ViewPhase { get; }
@@ -105,6 +76,28 @@ public partial class HumanoidBase : Undoable
     public int GetCurrentFrameCount() => currentAnim.anim.GetFrameCount();
     public SFix GetExertion() => exertion;
     public long GetImpulseMagnitude() => impulse.Magnitude();
+    internal FixVector3 Impulse => impulse;
+    internal FixVector3 ClipStartPosition => clipStartPosition;
+    internal FixVector3 PredictedPosition => predictedPosition;
+    internal SFix PredictedHeading => predictedHeading;
+    /// <summary>The direction that the body faces at the end of the clip.</summary>
+    internal SFix GetEndFacing() => clipStartHeading + currentAnim.anim.GetEndMoveDirection()
+        + currentAnim.anim.GetEndFacingOffset() + currentAnim.headingOffsets.second;
+
+    /// <summary>Transform of a bone on the pitch, in the pose of the current frame.</summary>
+    protected SFixMatrix GetBoneMatrix(string bone)
+    {
+        var root = motion.position;
+        return BallBodyContact.GetNodeMatrix(rig, bone, currentAnim.anim, currentAnim.frame, clipStartHeading, ref root,
+            FixVector3.FromSVector3(modelScale), true, false);
+    }
+
+    /// <summary>Updates the bounds that `GetHitBoxBounds` returns to the pose of the current frame.</summary>
+    public void UpdateHitBoxes() => hitBoxes.Update(currentAnim.anim, currentAnim.frame, clipStartHeading, motion.position,
+        FixVector3.FromSVector3(modelScale));
+
+    /// <summary>World bounds. Returns null if the rig has no hitbox of that name.</summary>
+    public FixBounds? GetHitBoxBounds(string name) => hitBoxes.Find(name);
 
     /// <summary>Scale of the model: width, height, depth.</summary>
     public SVector3 GetStoredVector() => modelScale;

@@ -1,8 +1,46 @@
 namespace Simulation;
 
-// Decides whether a command may interrupt what the body is doing.
+// Decides when the current clip may be interrupted, and for which command. Lengths: 10000 = 1 m, velocities per second.
 public sealed partial class MatchHumanoid
 {
+    /// <summary>Whether the current clip may be interrupted now if there is a better one.</summary>
+    bool ShouldInterrupt(ulong now)
+    {
+        if (!InterruptionOn || interruption != InterruptionReason.None || currentAnim.HasSpecialState()
+            || !IsInterruptionTested(now)) return false;
+        return currentAnim.actionType switch
+        {
+            PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon()
+                || footballer.Reach.IsBallHighAtReach(),
+            PlayerActionType.Trap => true,
+            // A kick does not have to wait for the last steps after a touch.
+            PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
+            _ => false,
+        };
+    }
+
+    /// <summary>Searching for a clip is expensive. Only users' players and goalkeepers under threat do it in every step. The
+    /// others do it less often, with the two teams taking turns, and not at all when they are far from the ball.</summary>
+    bool IsInterruptionTested(ulong now)
+    {
+        long distance = ((motion.position + motion.velocity / 10).FlattenZ()
+            - match.GetBall().PredictL(100).FlattenZ()).Magnitude();
+        if (footballer.IsGoalkeeper() && (distance <= 199999 || player.GetActiveController().SaveAlert)) return true;
+        if (team.IsPlayerControlled(player.GetPlayerIndex())) return true;
+        ulong teamIndex = (ulong)team.GetIndex();
+        if (match.GetPossessionPlayer() == footballer) return (now + 10 * teamIndex) % (distance < 30000 ? 20u : 30u) == 0;
+        if (team.GetControlledPlayer() == footballer) return (now + 20 * teamIndex) % 40 == 0;
+        if (distance < 50000 || IsStandingMovementClip()) return (now + 20 * teamIndex) % 50 == 0;
+        return distance <= 99999 && (now + 40 * teamIndex) % 80 == 0;
+    }
+
+    bool IsBallNearSoon()
+    {
+        const long near = 160000;
+        var ball = PredictBall(500).FlattenZ();
+        return (ball - motion.position).Magnitude() < near;
+    }
+
     const int trapRequeueMinFrames = 6;
     const int ballControlRequeueMaxFrame = 80;
 
@@ -35,6 +73,23 @@ public sealed partial class MatchHumanoid
                 && ChangesVelocity(velocity),
             _ => true,
         };
+    }
+
+    /// <summary>Whether the new clip would only continue the current movement.</summary>
+    bool ContinuesAsBefore(AnimClip next, PlayerCommand command)
+    {
+        if (currentAnim.positions.Count < 2 || currentAnim.actionType != command.actionType) return false;
+        AnimClip running = currentAnim.anim;
+        // A player with the ball in his hands finishes his turn first, or he would never face the receiver of his throw. If no
+        // clip turns him far enough, restarting the same one does the rest.
+        if (match.GetHolder() == footballer)
+            return running.GetEndMoveDirection() != SFix.kZero || !HasToTurnWithHeldBall(command);
+        Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
+        if (endGait != Gait.Idle && running.Info.endVelocityClass == next.Info.endVelocityClass) return true;
+        if (endGait != Gait.Idle || AnimationLibrary.GetSpeedClassA(next.GetEndSpeed()) != Gait.Idle) return false;
+        SFix difference = ClipDirections.SnapToListedAngle(running.GetEndMoveDirection())
+            - ClipDirections.SnapToListedAngle(next.GetEndMoveDirection());
+        return SFix.Abs(difference) < new SFix(6, 100) * SFix.kPi;
     }
 
     bool IsNearPlay() => FixVector3.Distance(match.GetPossessionPlayer()!.GetPosition(), motion.position) <= 120000;
@@ -70,23 +125,23 @@ public sealed partial class MatchHumanoid
     bool HasToTurnWithHeldBall(PlayerCommand command)
     {
         if (match.GetHolder() != player || !IsStandingMovementClip()) return false;
-        FixVector3 end = FixVector3.NegUnitY.RotateXY(GetContactHeading());
+        FixVector3 end = FixVector3.NegUnitY.RotateXY(GetEndFacing());
         return SFix.Abs(end.AngleTo(command.desiredDirection)) > SFix.kPi / 18;
     }
 
     /// <summary>Whether the body can still get to the ball.</summary>
     bool IsBallWithinReach(PlayerActionType action)
     {
-        if (FixVector3.Distance(PredictBallOnGround(200), motion.position) > 100000) return false;
+        if (FixVector3.Distance(PredictBall(200).FlattenZ(), motion.position) > 100000) return false;
         if (action == PlayerActionType.Deflect) return true;
 
         uint lead = action == PlayerActionType.ShortPass ? 100u : 80u;
-        FixVector3 ballSoon = PredictBallOnGround(lead);
+        FixVector3 ballSoon = PredictBall(lead).FlattenZ();
         if ((ballSoon - motion.position).SqrMagnitude() > 100000000)
         {
             FixVector3 direction = footballer.GetVelocity().NormalizedOr(FixVector3.Zero);
             FixVector3 sprintPoint = footballer.GetPosition() + direction * footballer.GetSprintSpeed() * lead / 1000;
-            if ((ballSoon - sprintPoint).SqrMagnitude() > (PredictBallOnGround(0) - footballer.GetPosition()).SqrMagnitude())
+            if ((ballSoon - sprintPoint).SqrMagnitude() > (PredictBall(0).FlattenZ() - footballer.GetPosition()).SqrMagnitude())
                 return false;
         }
         return match.GetHolder() == footballer

@@ -11,19 +11,14 @@ public sealed partial class MatchHumanoid
     static bool TrapRequeueOn => true;
 
     /// <summary>Whether a body that runs into the ball plays it.</summary>
-    static bool ControlledCollisionOn => true;
+    internal static bool ControlledCollisionOn => true;
 
     /// <summary>Whether a dribbler's clips are corrected to end where the ball will be.</summary>
     static bool ApproachCorrectionOn => true;
     /// <summary>Whether the body is moved only part of the way to the ball, and the foot reaches for the rest.</summary>
-    static bool ContactCorrectionOn => true;
+    internal static bool ContactCorrectionOn => true;
     /// <summary>Whether the body is not moved towards the ball at all.</summary>
-    static bool ContactCorrectionZeroOn => false;
-
-    /// <summary>Whether a clip continues from the pose and heading in which the previous one ended.</summary>
-    static bool SmoothClipTransitions => true;
-    static readonly SFix startRotationGain = SFix.kOne;
-    static SFix StartRotationLimit => SmoothClipTransitions ? headingCorrectionLimit : SFix.kZero;
+    internal static bool ContactCorrectionZeroOn => false;
     /// <summary>Whether the heading correction at the end of a clip starts with the clip instead of after the touch.</summary>
     static bool EndRotationFromStartOn => false;
 }

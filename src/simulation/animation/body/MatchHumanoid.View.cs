@@ -8,32 +8,18 @@ public sealed partial class MatchHumanoid
     /// <summary>Turns the head back to the front after the player has been placed somewhere.</summary>
     public void ResetLookAt() => LookAtWeight = 0;
 
-    void PublishPlayback()
+    protected override SFix GetBlendWeight()
     {
-        WriteClipPlayback();
-        animPlayback.isNewClip &= SmoothClipTransitions;
-        var running = currentAnim;
-        var path = running.positions;
-        int index = running.frame - running.startFrame;
-        var position = clipStartPosition + running.contactCorrection + running.placementCorrection + running.driftCorrection;
-        animPlayback.hasPosition = index < path.Count;
-        animPlayback.heading = clipStartHeading;
-        if (animPlayback.hasPosition)
+        if (currentAnim.startReason == InterruptionReason.None) return SFix.kZero;
+        return currentAnim.actionType switch
         {
-            position += InterpolatePath(path);
-            animPlayback.heading += running.headingOffset;
-            if (running.contactFrame > 0) position = position.WithZ(GetJumpHeight(path.Count));
-        }
-        animPlayback.position = position;
-    }
-
-    /// <summary>Rises until the header, then falls until the clip ends.</summary>
-    long GetJumpHeight(int pathLength)
-    {
-        var running = currentAnim;
-        if (running.frame <= running.contactFrame) return running.touchValue * running.frame / running.contactFrame;
-        long end = pathLength + running.startFrame;
-        return SFixMath.Div(running.touchValue * (end - running.frame), end - running.contactFrame + 1);
+            PlayerActionType.Shot or PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
+                or PlayerActionType.Deflect or PlayerActionType.Sliding or PlayerActionType.BallControl
+                or PlayerActionType.Trap => SFix.kDotEight,
+            PlayerActionType.Movement when currentAnim.startReason == InterruptionReason.Switch
+                && previousActionType == PlayerActionType.Movement => SFix.kZero,
+            _ => SFix.kOne,
+        };
     }
 
     protected override void AfterProcess()

@@ -1,18 +1,21 @@
 namespace Simulation;
 
-/// <summary>A player's body in a match. Adds everything that involves the ball to `HumanoidBase`.</summary>
+/// <summary>A player's body in a match: a `HumanoidBase` that plays the ball. The clips for that are chosen by `ClipSelector` and
+/// `ContactPlanner`, and the touch itself is up to `BallStriker`.</summary>
 public sealed partial class MatchHumanoid : HumanoidBase
 {
     [Scratch] readonly MatchPlayer footballer;
     [Scratch] readonly MatchTeam team;
+    readonly ClipSelector selector;
+    readonly ContactPlanner contacts;
+    readonly BallStriker striker;
 
-    // Debug information about the selection of clips that touch the ball.
-    [Scratch] int rejectedTouchCount;
-    public int RejectedTouchCount => rejectedTouchCount;
-    /// <summary>Whether the selection has fallen back to a dive that misses the ball.</summary>
+    /// <summary>The match as the player sees it in this step: with some delay when he defends.</summary>
+    [Scratch] MatchThreadedEvaluator? evaluator;
+
+    /// <summary>Whether the last clip for the ball is a dive that misses it.</summary>
     bool touchOnFixedPath;
-    public bool IsHopelessDive => touchOnFixedPath && currentAnim.actionType == PlayerActionType.Deflect;
-    // The last touch by a clip with a single step: the same foot cannot touch the ball again immediately.
+    // The last touch by a clip with a single step.
     ulong lastSameFootTouchTime;
     FootSide lastTouchFoot;
 
@@ -24,6 +27,9 @@ public sealed partial class MatchHumanoid : HumanoidBase
     {
         footballer = player;
         team = player.GetTeam();
+        selector = new ClipSelector(this, candidates);
+        contacts = new ContactPlanner(this, candidates, paths);
+        striker = new BallStriker(this);
     }
 
     public MatchPlayer GetPlayer() => footballer;
@@ -36,18 +42,36 @@ public sealed partial class MatchHumanoid : HumanoidBase
     /// <summary>The expected position of the ball at the touch.</summary>
     public FixVector3 GetContactPoint() => currentAnim.fitTarget;
 
+    // For debugging.
+    public int RejectedTouchCount => contacts.RejectedTouchCount;
+    public bool IsHopelessDive => touchOnFixedPath && currentAnim.actionType == PlayerActionType.Deflect;
+
     bool IsStandingMovementClip() =>
         currentAnim.actionType == PlayerActionType.Movement
         && currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL
         && currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;
 
+    /// <summary>Whether the clip would touch the ball with the foot that has only just done so.</summary>
+    internal bool IsSameFootRetouch(AnimClip clip)
+    {
+        const ulong sameFootTouchWindowMs = 400;
+        return clip.Info.steps == 1 && clip.Foot == lastTouchFoot
+            && match.GetMatchTimeMs() - lastSameFootTouchTime <= sameFootTouchWindowMs;
+    }
+
+    /// <summary>Height at which the player touches a ball that an average player touches at `height`.</summary>
+    internal long ScaleHeight(long height) =>
+        (long)(footballer.GetPlayerData().Height * height / GameDefines.kDefaultPlayerHeight);
+
     /// <summary>Less agile players play their clips slightly slower.</summary>
     public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
         base.GetEndVelocity(points) * footballer.GetAgilityFactor();
 
-    protected override void ResetPerception()
-    {
-        base.ResetPerception();
-        hasPerception = false;
-    }
+    // The ball as the player sees it
+
+    internal FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
+    /// <summary>Follows the movement of the dribbler, for tackles.</summary>
+    internal FixVector3 PredictDribbledBall(uint ms) => DribbleEvaluator.PredictDribble(footballer, evaluator!, ms);
+
+    protected override void ResetPerception() => hasPerception = false;
 }

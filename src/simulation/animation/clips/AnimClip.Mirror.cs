@@ -34,4 +34,21 @@ public sealed partial class AnimClip
         text.StartsWith("left", StringComparison.Ordinal) ? text.Replace("left", "right")
         : text.StartsWith("right", StringComparison.Ordinal) ? text.Replace("right", "left")
         : text;
+
+    /// <summary>Rotates clips that start from a standstill so that they start facing straight ahead, whichever way they were
+    /// authored.</summary>
+    internal void NormalizeStartFacing()
+    {
+        if (GetStartSpeedRaw() > 0) return;
+        SFix turn = -GetStartFacing();
+
+        tracks[0].ChangePositions(position => position.RotateXY(turn));
+        FixQuaternion bodyTurn = FixQuaternion.SetAngleAxis(turn, SVector3.SV001) * FixQuaternion.identity;
+        tracks[1].ChangeRotations(rotation => bodyTurn * rotation);
+        foreach (AnimClipExtension extension in extensions.Values) extension.Rotate(turn);
+        Info.ballDirection = Info.ballDirection.RotateXY(turn);
+        Info.incomingBallDirection = Info.incomingBallDirection.RotateXY(turn);
+        Info.bumpDirection = Info.bumpDirection.RotateXY(turn);
+        InvalidateCachedValues();
+    }
 }

@@ -65,19 +65,8 @@ public sealed partial class AnimClip
         return wrap ? WrapRaw(heading) : heading;
     }
 
-    public void SelectNearestEndDirection(IReadOnlyList<FixVector3> directions)
-    {
-        int best = 0;
-        long bestDot = -1;
-        for (int i = 0; i < directions.Count; i++)
-        {
-            long dot = FixVector3.Dot(directions[i], GetEndMoveDirectionVector());
-            if (dot <= bestDot) continue;
-            best = i;
-            bestDot = dot;
-        }
-        nearestEndDirection = directions[best];
-    }
+    public void SelectNearestEndDirection() =>
+        nearestEndDirection = ClipDirections.SnapToListedDirection(GetEndMoveDirectionVector());
 
     public void BuildClipPoints(Rig rig)
     {

@@ -45,6 +45,7 @@ public sealed partial class AnimClip
     }
 
     public AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
+    public AnimClipExtension? FindExtension(string extensionName) => extensions.GetValueOrDefault(extensionName);
 
     /// <summary>Position of the ball at each frame in which the clip can touch it.</summary>
     public AnimationExtensionTable BallPoints => (AnimationExtensionTable)GetExtension("football");

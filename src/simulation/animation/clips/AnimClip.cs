@@ -16,12 +16,17 @@ public sealed partial class AnimClip
 
     public AnimClipInfo Info { get; private set; } = new();
     /// <summary>The foot that the clip starts on.</summary>
-    public FootSide Foot { get; private set; } = FootSide.Right;
+    public FootSide Foot { get; internal set; } = FootSide.Right;
     public IReadOnlyList<AnimIkClipEntry> IkClips => ikClips;
 
     public AnimClip() { }
 
     public AnimClip(string name) => Rename(name);
+
+    /// <summary>Fills an empty clip from its file. Throws a `FormatException` for anything that would fail later in a match.
+    /// Minor problems are added to `warnings`.</summary>
+    public void ParseFromTextAsset(string clipName, string text, List<string>? warnings = null) =>
+        new ClipParser(this, warnings).Parse(clipName, text);
 
     /// <summary>A copy that shares no mutable data with `source`.</summary>
     public AnimClip(AnimClip source)
@@ -67,6 +72,10 @@ public sealed partial class AnimClip
     public List<AnimClipTrack> GetTracks() => tracks;
 
     public void AddExtension(string extensionName, AnimClipExtension extension) => extensions.Add(extensionName, extension);
+
+    internal void AddIkClip(AnimIkClipEntry entry) => ikClips.Add(entry);
+
+    internal void SetActionType(AnimActionType type) => actionType = type;
 
     /// <summary>Updates the frame count after keys have been set on tracks directly.</summary>
     public void UpdateFrameCount()

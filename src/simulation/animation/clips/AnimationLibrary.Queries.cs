@@ -36,8 +36,8 @@ public sealed partial class AnimationLibrary
         /// <summary>The closest of the listed directions.</summary>
         public readonly FixVector3 nearestDirection = clip.GetNearestEndDirection();
         /// <summary>The direction that the body faces at the end, rounded to listed angles.</summary>
-        public readonly SFix lookDirection = HumanoidBase.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
-            + HumanoidBase.SnapToListedAngle(clip.GetEndMoveDirection());
+        public readonly SFix lookDirection = ClipDirections.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
+            + ClipDirections.SnapToListedAngle(clip.GetEndMoveDirection());
         public readonly int velocityClass = clip.Info.endVelocityClass;
         // In 1/10000 radians.
         public readonly long moveDirection = (long)(clip.GetEndMoveDirection() * 10000);

@@ -15,10 +15,12 @@ public sealed partial class AnimationLibrary
     /// <summary>Name of the extension with the positions at which a clip can touch the ball.</summary>
     public const string BallExtension = "football";
 
+    /// <summary>Offset from the elbow, knee or ankle to the point that touches the ball.</summary>
+    internal static readonly SVector3 TouchPoint = new(0, 0, new SFix(-30, 85));
+
+    internal static readonly AnimVelocityClass[] VelocityClasses = BuildVelocityClasses();
+
     readonly List<AnimClip> clips = new();
-    readonly AnimVelocityClass[] velocityClasses = BuildVelocityClasses();
-    readonly FixVector3[] directions =
-        [.. HumanoidBase.ListedAngles.Select(static angle => FixVector3.NegUnitY.RotateXY(angle))];
     readonly AnimLookupTree lookupTree = new();
     readonly List<ClipProblem> problems = new();
 
@@ -29,7 +31,38 @@ public sealed partial class AnimationLibrary
 
     public List<AnimClip> GetClips() => clips;
 
-    public AnimVelocityClass GetVelocityClass(int index) => velocityClasses[index];
+    public AnimVelocityClass GetVelocityClass(int index) => VelocityClasses[index];
+
+    /// <summary>Loads clip files, given as names and texts. Their order determines the clips' indexes, so it must be the same on
+    /// every device. Faulty files are left out and listed in `Problems`. Throws if no clip lets a player stand still.</summary>
+    public void LoadClips(IEnumerable<(string Name, string Text)> files, Rig referenceRig)
+    {
+        if (clips.Count > 0) throw new InvalidOperationException("The animation library is loaded already.");
+        foreach (AnimClip clip in new ClipLoader(referenceRig, problems).Load(files)) AddClip(clip);
+        RequireIdleClip();
+    }
+
+    void AddClip(AnimClip clip)
+    {
+        clips.Add(clip);
+        traits.Add(new ClipTraits(clip));
+        ends.Add(new ClipEnd(clip));
+        lookupTree.Insert(clips.Count - 1, clip);
+    }
+
+    void RequireIdleClip()
+    {
+        var found = new List<int>();
+        QueryClips(found, new PlayerDecisionFlags
+        {
+            useActionType = true, actionType = PlayerActionType.Movement,
+            useGait = true, gait = Gait.Idle, useEndGait = true, endGait = Gait.Idle,
+        });
+        if (found.Count > 0) return;
+        ClipProblem? first = problems.Find(problem => problem.Rejected);
+        throw new InvalidOperationException($"None of the {clips.Count} animation clips lets a player stand still."
+            + (first == null ? "" : $" First clip left out: {first.Clip}: {first.Text}"));
+    }
 
     /// <summary>Idle, then eleven directions for each of the three speeds. The last of them repeats the first to keep the IDs as
     /// they are; searches find the first one.</summary>

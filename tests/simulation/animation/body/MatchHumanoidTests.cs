@@ -223,7 +223,7 @@ public class MatchHumanoidTests
         var match = Match();
         match.GetBall().ResetSituation(default);
         var body = TakeOver(match, match.GetTeam(0)!.GetPlayerAt(5), new(20000, 0, 0), default);
-        var kick = body.CapKickPower(action, new(requested * 10000, 0, 0));
+        var kick = new BallStriker(body).CapKickPower(action, new(requested * 10000, 0, 0));
         Assert.InRange(kick.x, forward * 10000 - 20, forward * 10000 + 20);
         Assert.InRange(kick.z, lift * 10000 - 20, lift * 10000 + 20);
     }
@@ -231,11 +231,11 @@ public class MatchHumanoidTests
     [Fact]
     public void DribblersTouchABallThatSlipsAwayButNotOneJustPlayed()
     {
-        Assert.True(MatchHumanoid.NeedsDribbleCatchUp(0, 0, 5000, 7000));
-        Assert.False(MatchHumanoid.NeedsDribbleCatchUp(SFix.kDotTwo, 0, 5000, 7000));
-        Assert.False(MatchHumanoid.NeedsDribbleCatchUp(0, SFix.kDotTwo, 5000, 7000));
-        Assert.False(MatchHumanoid.NeedsDribbleCatchUp(0, 0, 5000, 6000));
-        Assert.False(MatchHumanoid.NeedsDribbleCatchUp(0, 0, 6500, 7000));
+        Assert.True(BallStriker.NeedsDribbleCatchUp(0, 0, 5000, 7000));
+        Assert.False(BallStriker.NeedsDribbleCatchUp(SFix.kDotTwo, 0, 5000, 7000));
+        Assert.False(BallStriker.NeedsDribbleCatchUp(0, SFix.kDotTwo, 5000, 7000));
+        Assert.False(BallStriker.NeedsDribbleCatchUp(0, 0, 5000, 6000));
+        Assert.False(BallStriker.NeedsDribbleCatchUp(0, 0, 6500, 7000));
     }
 
     [Fact]

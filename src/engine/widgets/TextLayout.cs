@@ -1,0 +1,187 @@
+namespace Engine;
+
+/// <summary>A letter at its place. `Upper` and `Lower`: its own colours, if it is between colour tags.</summary>
+struct Letter
+{
+    internal Glyph Glyph;
+    internal Glyph? Outline;
+    internal Vector2 At;
+    internal Color Upper, Lower;
+    internal bool Colored;
+}
+
+/// <summary>Breaks a text into lines, and aligns them within its widget. All positions are in pixels of the rendered
+/// letters.</summary>
+sealed class TextLayout(Text widget)
+{
+    const string closingPunctuation = "。，、！？：；）》」』”…";
+
+    // State of the text that is being laid out. There is only one at a time.
+    static readonly List<(int First, float Width)> lines = [];
+    /// <summary>Position of the next letter, and of the last space in the line.</summary>
+    static float nextX, spaceX;
+    /// <summary>Index of the letter after that space; -1: none.</summary>
+    static int afterSpace;
+
+    internal readonly List<Letter> Letters = [];
+    Vector2 widgetSize;
+    Font? font;
+    int outline, atlasGeneration;
+
+    /// <summary>Size of the rendered letters; -1: the text has changed since.</summary>
+    internal int LetterSize { get; private set; } = -1;
+    /// <summary>Design pixels per pixel of the rendered letters.</summary>
+    internal float Unit { get; private set; }
+    internal Vector2 Extent { get; private set; }
+    /// <summary>Scale at which the letters are drawn, as the text is too long otherwise.</summary>
+    internal float Shrink { get; private set; } = 1;
+
+    /// <summary>Returns where the next letter begins.</summary>
+    internal float GetEnd(int letter) => Letters[letter].At.X + Letters[letter].Glyph.Advance * Shrink;
+
+    /// <summary>Call this when the text or its format has changed.</summary>
+    internal void Invalidate() => LetterSize = -1;
+
+    /// <summary>Lays the text out, unless that was done for the same values.</summary>
+    internal void Update(int letterSize, bool bold, float unit)
+    {
+        Font newFont = widget.Font ?? (bold ? Font.Bold : Font.Regular);
+        int newOutline =
+            widget.Outline.W > 0 ? Math.Max(1, (int)MathF.Round(widget.OutlineWidth * letterSize / widget.FontSize)) : 0;
+        if (LetterSize == letterSize && widgetSize == widget.Size && atlasGeneration == GlyphAtlas.Generation
+            && outline == newOutline && font == newFont && Unit == unit) return;
+        LetterSize = letterSize;
+        widgetSize = widget.Size;
+        outline = newOutline;
+        font = newFont;
+        Unit = unit;
+        Vector2 area = widgetSize * (letterSize / widget.FontSize);
+        var (above, below) = GlyphAtlas.Height(letterSize, font);
+        float lineHeight = above + below;
+        bool wraps = area.X > 0 && area.Y >= lineHeight * 1.9f;
+        FillLines(wraps ? area.X : float.MaxValue);
+        AlignLetters(area, widgetSize.X / unit, above, lineHeight);
+        // Its own letters may have filled the atlas and cleared it: then the text is laid out again.
+        if (atlasGeneration == GlyphAtlas.Generation) return;
+        atlasGeneration = GlyphAtlas.Generation;
+        Invalidate();
+        Update(letterSize, bold, unit);
+    }
+
+    void FillLines(float maxWidth)
+    {
+        Letters.Clear();
+        lines.Clear();
+        lines.Add((0, 0));
+        nextX = spaceX = 0;
+        afterSpace = -1;
+        Color upper = default, lower = default;
+        bool colored = false;
+        string text = widget.Editable ? widget.Value : RightToLeft.Order(widget.Value);
+        for (int i = 0; i < text.Length; i++)
+        {
+            // Typed text is shown as it is.
+            if (!widget.Editable)
+            {
+                if (text[i] is '<' or '[' && ReadTag(text, ref i, ref upper, ref lower, ref colored)) continue;
+                if (text[i] is '\n' or '^') { StartLine(Letters.Count, nextX); continue; }
+                if (text[i] == '\r') continue;
+            }
+            int letter = text[i];
+            if (char.IsSurrogatePair(text, i)) letter = char.ConvertToUtf32(text[i], text[++i]);
+            if (widget.Secret) letter = '•';
+            Glyph glyph = GlyphAtlas.Find(letter, LetterSize, font!, 0);
+            if (nextX + glyph.Advance > maxWidth && Letters.Count > lines[^1].First && Wrap(letter)) continue;
+            Letters.Add(new()
+            {
+                Glyph = glyph,
+                Outline = outline > 0 ? GlyphAtlas.Find(letter, LetterSize, font!, outline) : null,
+                At = new(nextX, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored && !widget.OneColor,
+            });
+            if (letter == ' ')
+            {
+                afterSpace = Letters.Count;
+                spaceX = nextX;
+            }
+            nextX += glyph.Advance;
+            // In "1st" no space remains between the digit and the letters.
+            if (glyph.Slack > 0 && i + 1 < text.Length && char.IsAsciiLetter(text[i + 1])) nextX -= glyph.Slack;
+        }
+        lines[^1] = (lines[^1].First, nextX);
+    }
+
+    /// <summary>Continues on a new line, as this one is full. Returns true if the letter is a space, which is then
+    /// dropped.</summary>
+    bool Wrap(int letter)
+    {
+        if (letter == ' ')
+        {
+            StartLine(Letters.Count, nextX);
+            return true;
+        }
+        // Breaks at the last space. Chinese can break anywhere, but no line begins with closing punctuation.
+        bool breaksAtSpace = afterSpace > lines[^1].First && letter < 0x2e80,
+            isClosing = letter < char.MaxValue && closingPunctuation.Contains((char)letter);
+        int first = Letters.Count;
+        if (breaksAtSpace) first = afterSpace;
+        else if (isClosing && first - 1 > lines[^1].First) first--;
+        float shift = first < Letters.Count ? Letters[first].At.X : nextX;
+        StartLine(first, breaksAtSpace ? spaceX : shift);
+        for (int i = first; i < Letters.Count; i++)
+            Letters[i] = Letters[i] with { At = new(Letters[i].At.X - shift, lines.Count - 1) };
+        if (Letters.Count > first) nextX = Letters[^1].At.X + Letters[^1].Glyph.Advance;
+        return false;
+    }
+
+    /// <summary>Ends the line. Letters from `first` on belong to the new one.</summary>
+    static void StartLine(int first, float end)
+    {
+        lines[^1] = (lines[^1].First, end);
+        lines.Add((first, 0));
+        nextX = 0;
+        afterSpace = -1;
+    }
+
+    /// <summary>Converts positions within the lines to positions in the widget. Aligns the text, and shrinks it if a line is too
+    /// long. `width`: the width of the widget for letters that are drawn unscaled.</summary>
+    void AlignLetters(Vector2 area, float width, float above, float lineHeight)
+    {
+        float widest = lines.Max(static row => row.Width);
+        Extent = new(widest, lines.Count * lineHeight);
+        Shrink = area.X > 0 && widest > area.X ? area.X / widest : 1;
+        Align align = widget.Align;
+        float freeHeight = area.Y > 0 ? area.Y - Extent.Y * Shrink : 0;
+        float top = align.HasFlag(Align.Top) ? 0 : align.HasFlag(Align.Bottom) ? freeHeight : freeHeight / 2;
+        for (int i = 0; i < Letters.Count; i++)
+        {
+            int row = (int)Letters[i].At.Y;
+            float freeWidth = MathF.Max(0, width) - lines[row].Width * Shrink;
+            float left = align.HasFlag(Align.Right) ? freeWidth : align.HasFlag(Align.Center) ? freeWidth / 2 : 0;
+            Letters[i] = Letters[i] with
+            {
+                At = new(MathF.Round(left + Letters[i].At.X * Shrink), MathF.Round(top + (row * lineHeight + above) * Shrink)),
+            };
+        }
+    }
+
+    /// <summary>Applies a colour tag and skips it. Returns false if there is none.</summary>
+    static bool ReadTag(string text, ref int i, ref Color upper, ref Color lower, ref bool colored)
+    {
+        int end = text.IndexOf(text[i] == '<' ? '>' : ']', i);
+        if (end < 0) return false;
+        ReadOnlySpan<char> tag = text.AsSpan(i + 1, end - i - 1);
+        if (tag is "/color") colored = false;
+        else if (tag.StartsWith("color="))
+        {
+            tag = tag[6..];
+            int comma = tag.IndexOf(',');
+            if (!Colors.TryParse(comma < 0 ? tag : tag[..comma], out upper)) return false;
+            lower = upper;
+            if (comma >= 0 && Colors.TryParse(tag[(comma + 1)..], out Color secondColor)) lower = secondColor;
+            colored = true;
+        }
+        else return false;
+        i = end;
+        return true;
+    }
+}

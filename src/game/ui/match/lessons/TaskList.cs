@@ -1,0 +1,91 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>The tasks that the story sets for this match.</summary>
+public sealed class TaskList : MatchPart
+{
+    /// <summary>Seconds that the tasks are shown: at the start, when one is completed, and before the end.</summary>
+    const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
+    static readonly Color gold = new(1, 0.8f, 0.3f, 1);
+    /// <summary>Attempts at a scene of the story, after which the story goes on without it.</summary>
+    const int maxAttempts = 3;
+
+    Widget tasksShade = null!;
+    readonly Widget[] taskWidgets = new Widget[3];
+    float tasksAlpha, tasksShownFor;
+    int taskCount = -1;
+    int attempts;
+
+    protected override void OnCreate()
+    {
+        tasksShade = main.Node.Require<Widget>("MatchItem/tasks");
+        for (int i = 0; i < taskWidgets.Length; i++) taskWidgets[i] = main.Node.Require<Widget>($"MatchItem/n{21 + i}");
+    }
+
+    IReadOnlyList<StoryTaskEntry> tasks => match.GetStoryDirector()?.GetTasks() ?? [];
+
+    void ShowFirst()
+    {
+        taskCount = Math.Min(tasks.Count, taskWidgets.Length);
+        for (int i = 0; i < taskCount; i++) ShowTask(i, tasks[i].text, tasks[i].completed);
+        tasksShownFor = tasksAtStart;
+    }
+
+    internal override void UpdateWidgets(bool live)
+    {
+        if (taskCount < 0) ShowFirst();
+        if (taskCount == 0) return;
+        for (int i = 0; i < taskCount; i++)
+        {
+            int before = taskWidgets[i].Pages("c1").Index, now = tasks[i].completed ? 1 : 0;
+            if (now == before) continue;
+            if (now > before) tasksShownFor = Math.Max(tasksShownFor, taskDone);
+            ShowTask(i, tasks[i].text, tasks[i].completed);
+        }
+        if (match.IsClockRunning()) tasksShownFor -= App.Delta;
+        float left = (match.Defines.kSecondHalfTime - (float)match.GetPeriodStartTime()) / 1000;
+        FadeTasks(taskCount, MoveTowards(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
+    }
+
+    internal void ShowTask(int index, string text, bool done)
+    {
+        Widget task = taskWidgets[index];
+        // A task may be for the user's own player and mention his name.
+        string own = match.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
+        task.Node.Require<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
+        Color lit = match.Options.MatchBG is { GoldTaskIcon: > 0 } ? gold : style.Colour;
+        task.Node.Require<Image>("lamp").Color = done ? lit : Color.One;
+        task.Pages("c1").Index = done ? 1 : 0;
+    }
+
+    internal void FadeTasks(int count, float alpha)
+    {
+        tasksAlpha = alpha;
+        (tasksShade.Alpha, tasksShade.Visible) = (alpha, alpha > 0);
+        for (int i = 0; i < count; i++) (taskWidgets[i].Alpha, taskWidgets[i].Visible) = (alpha, alpha > 0);
+    }
+
+    /// <summary>Called when the tasks can no longer be completed. The user repeats the scene, but not for ever.</summary>
+    internal void RolePlayFail()
+    {
+        if (launch.HasEnded) return;
+        if (!match.Options.IsRolePlay)
+        {
+            After(0, Repeat);
+            return;
+        }
+        bool isLastAttempt = ++attempts >= maxAttempts;
+        hud.Captions.Caption(CaptionRank.Goal, RoutineBar.CaptionSeconds, "", LTLocalization.GetText("NotThisTime"),
+            isLastAttempt ? "" : LTLocalization.GetText("OnceMore"), style.Colour);
+        After(RoutineBar.CaptionSeconds, isLastAttempt ? EndScene : Repeat);
+    }
+
+    void EndScene() => launch.EndMatch(MatchEndType.MatchEnd);
+
+    void Repeat()
+    {
+        hud.Captions.Hide(CaptionRank.Goal);
+        launch.Queue(match => match.RestartMatch());
+    }
+}

@@ -1,0 +1,322 @@
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Game;
+
+/// <summary>The kinds of help that are on screen. Some exclude others.</summary>
+[Flags]
+public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
+
+/// <summary>Help for users in their first matches: decides when a key with its label appears above their player, and when one of
+/// the `TutorialPages` opens.</summary>
+public sealed class TutorialTips : MatchPart
+{
+    /// <summary>Minimum ms between two tips and between two pages.</summary>
+    const ulong tipGap = 3000, pageGap = 6000;
+    const float directionSeconds = 3;
+    /// <summary>Distances of the ball in units of the simulation: 10000 are a metre. Beyond `farFromGoal` and `farFromMiddle`
+    /// there is no shot any more.</summary>
+    const long farFromGoal = 240000, farFromMiddle = 220000, ownThirds = 350000, upField = 300000;
+    /// <summary>Metres.</summary>
+    const float nearOpponent = 8;
+
+    /// <summary>How often each page and each tip is still to be shown.</summary>
+    readonly short[] pageCount = new short[6], tipCount = new short[9];
+    TutorialLayers activeLayers;
+    TutorialTip currentTip;
+    MatchPlayer? tipPlayer;
+    bool wasManual, wasSkillActive;
+    ulong lastTipTime, lastPageTime;
+    float directionTimeLeft;
+
+    protected override void OnCreate() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
+
+    internal override void End()
+    {
+        base.End();
+        if (match != null && IsTutorial) GameSettings.Instance.SetTutorialCounts([.. pageCount, .. tipCount]);
+    }
+
+    internal TutorialLayers ActiveLayers => activeLayers | (hud.TutorialPages.IsOpen ? TutorialLayers.Page : 0);
+
+    enum TutorialTip { None, Defense, Shoot, Sprint, CoachModeEnable, CoachModePass, CoachModeShoot, Skill, Crossing }
+
+    /// <summary>The most important first.</summary>
+    static readonly TutorialTip[] tips =
+    [
+        TutorialTip.Defense, TutorialTip.Shoot, TutorialTip.Sprint, TutorialTip.Crossing, TutorialTip.Skill,
+        TutorialTip.CoachModeEnable, TutorialTip.CoachModePass, TutorialTip.CoachModeShoot,
+    ];
+
+    /// <summary>The first matches of a new club. Not online, where the opponent would have to wait for each page, and not during
+    /// the lesson that comes before.</summary>
+    bool IsTutorial => match.Options.TutorialEnable && !hud.IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
+
+    /// <summary>The tip above the controlled player's head: a lesson's request, a hint, or a skill that the user has not tried
+    /// yet.</summary>
+    internal GuideTip? GetTip()
+    {
+        if (hud.Lesson.RequestedKey is { } asked) return asked;
+        // Lessons teach one thing at a time.
+        if (hud.IsLesson) return null;
+        if (TipKey(currentTip) is { } tip) return tip;
+        return IsLearningSkills && match.GetReadySkill() is { } skill ? Key(skill) : null;
+    }
+
+    GuideTip? TipKey(TutorialTip tip) => tip switch
+    {
+        TutorialTip.Defense => Key(e_ButtonFunction_Pressure, "Defense"),
+        TutorialTip.Shoot => Key(e_ButtonFunction_Shot, "Shoot"),
+        TutorialTip.Sprint => Key(e_ButtonFunction_Sprint, "Speed"),
+        TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
+        TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
+        TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
+        TutorialTip.CoachModeEnable => new(KeyGuide.AutoKey,
+            LTLocalization.GetText(match.GetLocalInputController().IsManualControl() ? "LetThemPlay" : "TakeOver")),
+        TutorialTip.Skill when match.GetReadySkill() is { } skill => Key(skill),
+        _ => null,
+    };
+
+    GuideTip Key(ButtonFunction button, string text) =>
+        new(keyGuide.TipFor(button), LTLocalization.GetText(text), GuideTip.ColourOf(button));
+
+    GuideTip Key(SkillButtonTrigger skill) =>
+        new(keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName), GuideTip.ColourOf(skill));
+
+    internal bool IsLearningSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
+
+    /// <summary>The skill of the player whom the user controls.</summary>
+    SkillButtonTrigger? OwnSkill => match.GetUserPlayer().GetKeySkill();
+
+    void CountSkills()
+    {
+        bool isActive = match.GetUserSide() >= 0 && OwnSkill?.IsActive() == true;
+        if (isActive && !wasSkillActive) GameSettings.Instance.UseHint(HintKind.Skill);
+        wasSkillActive = isActive;
+    }
+
+    int PossessionMs(MatchTeam team) => match.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
+
+    internal override void UpdateWidgets(bool live)
+    {
+        if (live) CountSkills();
+        if (!IsTutorial) return;
+        if (!live)
+        {
+            EndTip();
+            return;
+        }
+        if (directionTimeLeft > 0 && (directionTimeLeft -= App.Delta) <= 0) EndDirection();
+        // During a penalty shoot-out there is nothing else to learn.
+        if (match.GetPeriod() == MatchPeriod.Penalties)
+        {
+            EndTip();
+            return;
+        }
+        const int minute = 60, halfTime = 45 * minute;
+        int seconds = (int)(match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000);
+        // Nothing in the first minute of a half.
+        if (seconds < minute || match.GetPeriod() == MatchPeriod.SecondHalf && seconds < halfTime + minute) return;
+        if (FirstTouchPage(seconds / minute) || ShootPage() || SkillPage() || DirectionTip()) return;
+        foreach (TutorialTip tip in tips)
+            if (Tip(tip, seconds)) return;
+    }
+
+    /// <summary>Starts or continues a tip. Returns whether it is shown.</summary>
+    bool Tip(TutorialTip tip, int seconds)
+    {
+        if (currentTip == tip)
+        {
+            if (!IsOver(tip)) return true;
+            EndTip();
+            // Users who have just taken over know what their keys do. The others need an explanation.
+            if (tip == TutorialTip.CoachModeEnable && !match.GetLocalInputController().IsManualControl())
+                ShowTutorialPage(TutorialPage.CoachMode);
+            return false;
+        }
+        TutorialLayers blocking = tip switch
+        {
+            TutorialTip.Shoot or TutorialTip.CoachModeShoot => TutorialLayers.Page | TutorialLayers.Directioin,
+            TutorialTip.CoachModeEnable => TutorialLayers.Page | TutorialLayers.Additive,
+            _ => TutorialLayers.Page | TutorialLayers.Directioin | TutorialLayers.Tips,
+        };
+        if (tipCount[(int)tip] < 1 || (ActiveLayers & blocking) != 0 || !CanStart(tip, seconds)) return false;
+        StartTip(tip);
+        return true;
+    }
+
+    bool CanStart(TutorialTip tip, int seconds)
+    {
+        MatchTeam team = match.GetLocalTeam(), other = team.GetOpponent();
+        bool manual = match.GetLocalInputController().IsManualControl(), gap = match.GetMatchClock() - lastTipTime >= tipGap;
+        bool runs = launch.ProcessNum != 0;
+        MatchPlayer player = match.GetUserPlayer();
+        return tip switch
+        {
+            TutorialTip.Defense => gap && manual && other.CanPlayBall() && PossessionMs(other) > 3000,
+            TutorialTip.Shoot => gap && runs && manual && team.CanPlayBallAlone() && match.IsInShootingRange(),
+            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && PossessionMs(team) > 1000
+                && match.GetDistanceToGoalLine() > ownThirds && IsFreeAhead(player),
+            TutorialTip.Crossing => gap && runs && manual && team.CanPlayBallAlone()
+                && match.Areas.GetPlayerAreaValue(player, (int)PitchAreaGroup.CrossPass),
+            TutorialTip.Skill => gap && runs && manual && team.CanPlayBall() && PossessionMs(team) > 1000
+                && match.GetReadySkill() != null,
+            TutorialTip.CoachModeEnable => match.Options.IsFirstMatch && runs && team.CanPlayBallAlone() && seconds >= 3600,
+            TutorialTip.CoachModePass => gap && runs && !manual && team.CanPlayBall() && PossessionMs(team) > 2000
+                && match.GetDistanceToGoalLine() > upField,
+            TutorialTip.CoachModeShoot => runs && !manual && team.CanPlayBallAlone() && match.IsInShootingRange(),
+            _ => false,
+        };
+    }
+
+    /// <summary>Whether no opponent is close in the direction in which he runs.</summary>
+    bool IsFreeAhead(MatchPlayer player)
+    {
+        const float cone = 0.866f;
+        Vector3 direction = player.GetVelocity().ToSceneVector(), at = player.GetPosition().ToSceneVector();
+        if (direction.LengthSquared() < 0.01f) return false;
+        foreach (MatchPlayer opponent in match.GetOpponentTeam().GetPlayers())
+        {
+            Vector3 to = opponent.GetPosition().ToSceneVector() - at;
+            float distance = to.Length();
+            bool isAhead = Vector3.Dot(to, direction) > cone * distance * direction.Length();
+            if (isAhead && distance < nearOpponent && opponent.IsOnPitch()) return false;
+        }
+        return true;
+    }
+
+    bool IsOver(TutorialTip tip)
+    {
+        MatchTeam team = match.GetLocalTeam();
+        InputController input = match.GetLocalInputController();
+        bool manual = input.IsManualControl(), lost = !team.IsAttacking(),
+            hasSwitched = match.GetUserPlayer() != tipPlayer;
+        return tip switch
+        {
+            TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
+            TutorialTip.Shoot => !manual || PossessionMs(team.GetOpponent()) > 1500 || input.GetButton(e_ButtonFunction_Shot)
+                || match.GetDistanceToGoalLine() > farFromGoal && match.GetDistanceToMiddle() > farFromMiddle,
+            TutorialTip.Sprint => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_Sprint),
+            TutorialTip.Crossing => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_HighPass)
+                || !match.Areas.GetPlayerAreaValue(tipPlayer, (int)PitchAreaGroup.CrossPass),
+            TutorialTip.Skill => lost || !manual || hasSwitched || match.GetReadySkill() == null,
+            TutorialTip.CoachModeEnable => manual != wasManual,
+            TutorialTip.CoachModePass => lost || manual || input.GetButton(e_ButtonFunction_ShortPass),
+            TutorialTip.CoachModeShoot => lost || manual || hasSwitched || !match.IsInShootingRange(),
+            _ => true,
+        };
+    }
+
+    void StartTip(TutorialTip tip)
+    {
+        if (currentTip != TutorialTip.None) EndTip();
+        tipCount[(int)tip]--;
+        currentTip = tip;
+        activeLayers |= LayerOf(tip);
+        tipPlayer = match.GetUserPlayer();
+        wasManual = match.GetLocalInputController().IsManualControl();
+        ShowArea(tip, tipPlayer);
+    }
+
+    /// <summary>Lights up the area where the key of a tip is useful.</summary>
+    void ShowArea(TutorialTip tip, MatchPlayer player)
+    {
+        if (tip == TutorialTip.Crossing) ShowCrossingArea(player);
+        if (tip == TutorialTip.Shoot) hud.Grass.SkillAreas?.ShowStaticArea(SkillAreaTips.ShootingRange, player, true);
+    }
+
+    void HideArea(TutorialTip tip)
+    {
+        if (tip == TutorialTip.Crossing) DrawArea.Instance?.Hide();
+        if (tip == TutorialTip.Shoot) hud.Grass.SkillAreas?.Hide();
+    }
+
+    /// <summary>Shows the area from which a high ball is a cross.</summary>
+    void ShowCrossingArea(MatchPlayer player)
+    {
+        long[] bounds = new long[4];
+        Config.PlayfieldAreaDefineDefine areas = match.Tables.GetPlayfieldAreaDefineByID((int)PitchAreaGroup.CrossPass)!;
+        match.Areas.GetMergedAreaBounds([.. areas.Area], bounds);
+        DrawArea.Instance?.AddLine(bounds, player);
+    }
+
+    void EndTip()
+    {
+        if (currentTip == TutorialTip.None) return;
+        HideArea(currentTip);
+        activeLayers &= ~LayerOf(currentTip);
+        lastTipTime = match.GetMatchClock();
+        currentTip = TutorialTip.None;
+    }
+
+    static TutorialLayers LayerOf(TutorialTip tip) =>
+        tip == TutorialTip.CoachModeEnable ? TutorialLayers.Additive : TutorialLayers.Tips;
+
+    /// <summary>Shows the direction of attack when his team keeps the ball in its own half.</summary>
+    bool DirectionTip()
+    {
+        MatchTeam team = match.GetLocalTeam();
+        if (tipCount[0] < 1 || (ActiveLayers & (TutorialLayers.Page | TutorialLayers.Directioin)) != 0
+            || match.GetMatchClock() - lastTipTime < tipGap
+            || !team.CanPlayBall() || PossessionMs(team) <= 2000 || match.GetBall().PredictL(0).x * team.GetDefendedSide() <= 0)
+            return false;
+        tipCount[0]--;
+        activeLayers |= TutorialLayers.Directioin;
+        directionTimeLeft = directionSeconds;
+        hud.Grass.ShowAttackDirection();
+        return true;
+    }
+
+    void EndDirection()
+    {
+        activeLayers &= ~TutorialLayers.Directioin;
+        lastTipTime = match.GetMatchClock();
+    }
+
+    bool FirstTouchPage(int minutes) => match.GetPeriod() == MatchPeriod.SecondHalf && PossessionMs(match.GetLocalTeam()) > 999
+        && (match.Options.RecorderProcess == "" || minutes >= 46) && ShowTutorialPage(TutorialPage.FirstTouch);
+
+    bool ShootPage() =>
+        match.GetLocalTeam().CanPlayBallAlone() && match.IsInShootingRange() && ShowTutorialPage(TutorialPage.Shooting);
+
+    bool SkillPage() =>
+        OwnSkill?.IsActive() == true && PossessionMs(match.GetLocalTeam()) > 999
+        && ShowTutorialPage(TutorialPage.Skill, LTLocalization.GetText(OwnSkill.displayName));
+
+    public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
+
+    /// <summary>Called when the user has just seen the controlled player lose stamina.</summary>
+    internal void OnFatigueTipTimer()
+    {
+        if (match.IsHoldFlagSet() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
+    }
+
+    internal bool RoutinePage(TacticRoutineInfo routine) =>
+        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(routine.name),
+            RoutineBar.GetFinishingButton(routine.routineType)?.Button);
+
+    bool ShowTutorialPage(TutorialPage page, string title = "", ButtonFunction? button = null)
+    {
+        if (!IsTutorial || hud.TutorialPages.IsOpen || pageCount[(int)page] == 0 || hud.IsCloseUp) return false;
+        // Users who only watch would have to click every page away.
+        if (page != TutorialPage.CoachMode && !match.GetLocalInputController().IsManualControl()) return false;
+        ulong now = match.GetPeriodStartTime();
+        bool isUrgent = page is TutorialPage.Shooting or TutorialPage.Routine;
+        if (!isUrgent && lastPageTime != 0 && now < lastPageTime + pageGap) return false;
+        if (!hud.TutorialPages.Open(page, title, button))
+        {
+            pageCount[(int)page] = 0;
+            return false;
+        }
+        lastPageTime = now;
+        pageCount[(int)page]--;
+        return true;
+    }
+
+    /// <summary>Called when the user has finished the lesson. Skips the pages that would only repeat it.</summary>
+    internal void RememberLesson()
+    {
+        foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])
+            pageCount[(int)page] = 0;
+    }
+}

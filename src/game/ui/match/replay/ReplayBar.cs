@@ -1,0 +1,259 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Replays of goals: who has scored, and a control bar for users who want to look closer.</summary>
+public sealed class ReplayBar : MatchPart
+{
+    /// <summary>Pixels by which the bar raises the caption, and frames per tick while the user scrubs.</summary>
+    const float barHeight = 52, scrubSpeed = 1;
+    /// <summary>Delay before the note that the opponent is still watching. Usually both finish at the same moment, and no note
+    /// is needed.</summary>
+    const float noteDelay = 1;
+    /// <summary>Seconds in which the key that holds the image has no effect yet.</summary>
+    const float holdKeyDelay = 0.8f;
+    /// <summary>Seconds that the bar stays after the last key press or mouse movement.</summary>
+    const float barStays = 3;
+    static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
+
+    GoalReplay? replay;
+    /// <summary>The caption for the next replay. Without a name there is none.</summary>
+    internal (string Head, string? Name, Color Colour) Title { get; set; }
+    /// <summary>Switches the whole HUD between play and replay.</summary>
+    Pages pages = null!;
+    Widget bar = null!, shade = null!, continueKey = null!, cameraKey = null!, scrubKey = null!, holdKey = null!;
+    Slider slider = null!;
+    /// <summary>The last passes and shots, with their times in ms of match time.</summary>
+    readonly List<(ulong Time, string Text)> kicks = [];
+    int cameraView = 1;
+    /// <summary>For matches that play automatically: the percentage of the replay after which it is skipped. -1:
+    /// never.</summary>
+    int skipAt = -1;
+    float barSeconds, barAlpha;
+    double holdKeyFrom;
+    Vector2 lastPointer;
+    /// <summary>The marks are still to be drawn: the length of the replay is only known from its first frame on.</summary>
+    bool needsMarks;
+    /// <summary>`isHeld`: the user has stopped the replay with the key. `isScrubbing`: the user holds the slider.
+    /// `stickHasRested`: the stick has been centred since the replay began.</summary>
+    bool isHeld, isScrubbing, stickHasRested;
+    /// <summary>Whether the replay is still being watched here. Online, the image stays until the opponent has seen it,
+    /// too.</summary>
+    bool stayInReplay;
+
+    internal override void Listen()
+    {
+        On(MatchSignalKind.ReplayBegins, _ => InitReplay());
+        On(MatchSignalKind.ReplayEnds, _ => EndReplay());
+        On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
+        On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
+    }
+
+    /// <summary>Waits for the opponent during a replay that can't be shown here, because the user has just
+    /// reconnected.</summary>
+    internal override void UpdateWidgets(bool live)
+    {
+        if (!match.IsPlayback()) return;
+        pages.Name = "live";
+        WaitForRival(noteDelay);
+    }
+
+    internal bool IsShowing => replay?.IsShowing == true;
+    /// <summary>Whether there is a replay, also before its first frame.</summary>
+    internal bool HasBegun => replay != null;
+
+    protected override void OnCreate()
+    {
+        pages = main.Pages("c1");
+        bar = main.Node.Require<Widget>("playBack/bar");
+        shade = main.Node.Require<Widget>("captions/replay");
+        slider = bar.Node.Require<Slider>("n2");
+        slider.Node.Touched += pointer =>
+        {
+            if (pointer.Step == PointerStep.Down) isScrubbing = true;
+            else if (pointer.Step == PointerStep.Up) isScrubbing = false;
+        };
+        Node keys = bar.Node.Require<Node>("keys");
+        (continueKey, cameraKey) = (keys.Require<Widget>("n3"), keys.Require<Widget>("n0"));
+        (scrubKey, holdKey) = (keys.Require<Widget>("n1"), keys.Require<Widget>("n4"));
+        (continueKey.Clicked, cameraKey.Clicked, holdKey.Clicked) = (Skip, ChangeCamera, ToggleHold);
+    }
+
+    /// <summary>Arranges the key hints in a row, the last one at the right edge.</summary>
+    void ArrangeKeys()
+    {
+        bool pad = Input.UsesPad;
+        float x = 0;
+        foreach (var (slot, key, text) in new[]
+        {
+            (continueKey, pad ? "A" : "Enter", "PlayOn"), (cameraKey, pad ? "Y" : "C", "OtherView"),
+            (scrubKey, pad ? "L" : "← →", "BackAndForth"), (holdKey, pad ? "X" : "Space", "HoldPicture"),
+        })
+        {
+            // On a touchscreen, users drag the bar itself.
+            slot.Visible = slot != scrubKey || !keyGuide.UsesTouch;
+            if (!slot.Visible) continue;
+            foreach (Node child in slot.Node.Children.ToArray()) child.Destroy();
+            float width = keyGuide.PutKey(slot.Node, key, text);
+            slot.Size = new(width, 28);
+            slot.At = new(x - width, 0);
+            x -= width + 18;
+        }
+    }
+
+    void AddMarks()
+    {
+        Node marks = bar.Node.Require<Node>("marks");
+        foreach (Node child in marks.Children.ToArray()) child.Destroy();
+        float width = slider.Size.X, last = float.MaxValue;
+        // From the last kick backwards, leaving out labels that would touch each other.
+        for (int i = kicks.Count - 1; i >= 0; i--)
+        {
+            float at = width * (replay!.GetFrameAt(kicks[i].Time) - replay.MinCount)
+                / Math.Max(1, replay.MaxCount - replay.MinCount);
+            if (at <= 10 || at >= width - 10 || last - at < 70) continue;
+            last = at;
+            new Node("mark", marks).Add<Image>(mark => (mark.At, mark.Size) = (new(at - 1, 6), new(3, 12)));
+            new Node("text", marks).Add<Text>(text =>
+                (text.At, text.Size, text.Align, text.FontSize, text.Value) = (new(at - 40, 22), new(80, 18), Align.Center, 16,
+                    LTLocalization.GetText(kicks[i].Text)));
+        }
+    }
+
+    void InitReplay()
+    {
+        replay = launch.Scene?.Replay;
+        isHeld = isScrubbing = stickHasRested = false;
+        stayInReplay = true;
+        cameraView = 1;
+        holdKeyFrom = App.Now + holdKeyDelay;
+        // Nobody watches the replays of league matches that play automatically.
+        skipAt = match.Options.IsChampionShip && launch.Controls.Override != null ? Random.Shared.Next(40, 100) : -1;
+        barSeconds = barAlpha = 0;
+        slider.Value = 0;
+        pages.Name = "replay";
+        Node tag = main.Node.Require<Node>("playBack/tag");
+        // White would be invisible on white.
+        tag.Require<Image>("team").Color = HudStyle.IsWhite(Title.Colour) ? grey : Title.Colour;
+        hud.Captions.Clear();
+        if (Title.Name != null)
+            hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, Title.Head, Title.Name, "", Title.Colour);
+        ArrangeKeys();
+        needsMarks = true;
+        hud.IgnoreKeysBriefly();
+        hud.Wipe.Sweep(true);
+    }
+
+    void EndReplay()
+    {
+        pages.Name = "live";
+        shade.Visible = false;
+        hud.Captions.Clear();
+        hud.Captions.Raise(0);
+        kicks.Clear();
+        Cancel(ShowWaitingNote);
+        hud.News.ShowWaitRival(0);
+        replay = null;
+    }
+
+    /// <summary>Remembers the last kicks before a goal.</summary>
+    void RememberKick(MatchSignal signal, string text)
+    {
+        const int maxKicks = 12;
+        kicks.Add((signal.Time, text));
+        if (kicks.Count > maxKicks) kicks.RemoveAt(0);
+    }
+
+    internal void ReplayProcess()
+    {
+        hud.Captions.Tick();
+        if (needsMarks) AddMarks();
+        needsMarks = false;
+        float direction = hud.Menu.HasKeys ? 0 : ReadKeys();
+        UpdateBar(direction != 0 || isScrubbing || isHeld);
+        // Playback stops only while the user scrubs. Keys still held from play do not count.
+        replay!.IsPaused = isScrubbing || isHeld || direction != 0;
+        if (replay.IsOver) WaitForRival(noteDelay);
+        int length = Math.Max(1, replay.MaxCount - replay.MinCount);
+        if (skipAt > 0 && (replay.PlaybackPosition - replay.MinCount) / length * 100 >= skipAt)
+        {
+            skipAt = -1;
+            Skip();
+            return;
+        }
+        if (isScrubbing)
+        {
+            replay.PlaybackPosition = replay.MinCount + length * slider.Value / 100;
+            return;
+        }
+        float target = replay.PlaybackPosition + direction * scrubSpeed;
+        if (direction != 0) replay.PlaybackPosition = Math.Clamp(target, replay.MinCount, replay.MaxCount - 1);
+        slider.Value = (replay.PlaybackPosition - replay.MinCount) / length * 100;
+    }
+
+    /// <summary>Handles the keys. Returns the direction in which the user scrubs, from -1 to 1.</summary>
+    float ReadKeys()
+    {
+        if (hud.IsConfirmed) Skip();
+        // Early key presses were meant for the match.
+        bool togglesPause = Input.Pressed("key:Space") | Input.Pressed("pad:X");
+        if (togglesPause && App.Now >= holdKeyFrom) ToggleHold();
+        if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ChangeCamera();
+        float direction = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
+        if (Math.Abs(direction) < 0.3f) direction = 0;
+        // A stick that still moves the scorer has to be released first.
+        stickHasRested |= direction == 0;
+        return stickHasRested ? direction : 0;
+    }
+
+    /// <summary>Shows the bar only while the user reaches for it.</summary>
+    void UpdateBar(bool isUsed)
+    {
+        Pointer mouse = Input.Pointers[0];
+        if (isUsed || mouse.Screen != lastPointer && lastPointer != default) barSeconds = barStays;
+        lastPointer = mouse.Screen;
+        barSeconds -= App.Delta;
+        barAlpha = MoveTowards(barAlpha, barSeconds > 0 ? 1 : 0, QuickFade);
+        (bar.Alpha, bar.Visible) = (barAlpha, barAlpha > 0);
+        (shade.Alpha, shade.Visible) = (barAlpha, barAlpha > 0);
+        hud.Captions.Raise(barHeight * Tween.Evaluate(Ease.InOutQuad, barAlpha));
+    }
+
+    /// <summary>Ends the replay on this machine. Play goes on when the opponent, if there is one, has seen it, too.</summary>
+    void Skip()
+    {
+        replay?.Close();
+        WaitForRival(0);
+    }
+
+    /// <summary>Announces that the opponent is still watching. The image stays until he has finished.</summary>
+    void WaitForRival(float seconds)
+    {
+        if (!hud.RunsBehindMenu || !stayInReplay) return;
+        stayInReplay = false;
+        After(seconds, ShowWaitingNote);
+    }
+
+    void ShowWaitingNote()
+    {
+        const int maxSeconds = 15;
+        hud.News.ShowWaitRival(maxSeconds);
+    }
+
+    void ToggleHold()
+    {
+        isHeld = !isHeld;
+        barSeconds = barStays;
+    }
+
+    void ChangeCamera()
+    {
+        cameraView = cameraView % 3 + 1;
+        barSeconds = barStays;
+        if (CameraFollow.Instance is not { } camera) return;
+        if (replay?.IsSecondTime == true) camera.ExchangeViewType2(false);
+        else camera.ExchangeViewType(false);
+        // Leaves out players who would be too close to this camera.
+        replay?.ShowFrom(camera.CameraMoveType);
+    }
+}

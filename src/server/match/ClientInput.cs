@@ -1,0 +1,83 @@
+using System.Buffers.Binary;
+
+namespace Server;
+
+/// <summary>The input of one client since the last batch. A client that has sent none for a while is away: the computer plays
+/// instead.</summary>
+sealed class ClientInput
+{
+    /// <summary>Maximum rate at which a game needs to send input. Anything beyond that is ignored.</summary>
+    public const int MaxPerSecond = 70;
+
+    readonly TokenBucket limit = new(MaxPerSecond, MaxPerSecond);
+    int latest, pressedButtons, swipes;
+    short modeSwitch = -1;
+    bool isInControl = true;
+    long returnedAt;
+
+    /// <summary>The latest step of the match for which the client has sent input.</summary>
+    public int Step { get; private set; }
+    public long LastReceivedAt { get; private set; }
+    /// <summary>Whether the client has sent input since it was last told to load the match.</summary>
+    public bool HasBegun { get; set; }
+    public bool IsAway { get; private set; }
+
+    /// <summary>Handles a `MessageId.Input`. Other messages are ignored.</summary>
+    public void Receive(ReadOnlySpan<byte> message)
+    {
+        if (message.Length is not (12 or 13) || ServerMessage.IdOf(message) != MessageId.Input) return;
+        Add(BinaryPrimitives.ReadInt32LittleEndian(message[2..]), BinaryPrimitives.ReadInt32LittleEndian(message[6..]),
+            BinaryPrimitives.ReadInt16LittleEndian(message[10..]), MatchRelay.Now);
+    }
+
+    /// <summary>Buttons count even if the message is late; the direction is taken from the newest one only.</summary>
+    internal void Add(int step, int input, short mode, long now)
+    {
+        if (!limit.TryTake(now)) return;
+        if (IsAway)
+        {
+            IsAway = false;
+            returnedAt = now;
+            if (isInControl) modeSwitch = 1;
+        }
+        LastReceivedAt = now;
+        HasBegun = true;
+        // Buttons that accumulated while the connection was interrupted must not be pressed all at once.
+        if (now - returnedAt > 100)
+        {
+            pressedButtons |= input & InputBits.Buttons;
+            swipes |= input & InputBits.Swipe;
+        }
+        if (step >= Step)
+        {
+            Step = step;
+            latest = input;
+        }
+        if (mode is not (0 or 1)) return;
+        modeSwitch = mode;
+        isInControl = mode == 1;
+    }
+
+    /// <summary>Returns the input for the next batch.</summary>
+    public (int Input, short Mode) Take()
+    {
+        int input = latest & ~InputBits.Swipe | pressedButtons | swipes;
+        if (swipes != 0) input &= InputBits.Buttons | InputBits.Swipe;
+        short mode = modeSwitch;
+        modeSwitch = -1;
+        ClearButtons();
+        return (input, mode);
+    }
+
+    /// <summary>Buttons pressed when play stopped must have no effect when it continues.</summary>
+    public void ClearButtons() => pressedButtons = swipes = 0;
+
+    /// <summary>Releases all buttons: the computer plays instead.</summary>
+    public void SetAway()
+    {
+        IsAway = true;
+        latest = 0;
+        modeSwitch = 0;
+        ClearButtons();
+    }
+}

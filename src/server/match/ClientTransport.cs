@@ -1,0 +1,191 @@
+using System.Buffers.Binary;
+using System.Net;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Server;
+
+/// <summary>Sends the input batches of a match to one client, and receives its input: over UDP or, if that is blocked, over the
+/// client's TCP connection. This is chosen only once each time the client loads the match, or messages would overtake each
+/// other.</summary>
+sealed class ClientTransport(MatchRelay relay, MatchClient client)
+{
+    /// <summary>Unacknowledged messages after which UDP counts as blocked: 18 seconds.</summary>
+    const int maxUnacknowledged = 600;
+    /// <summary>In ms. After that, everything unacknowledged is sent again as soon as the client is back.</summary>
+    const int maxSilence = 300;
+    /// <summary>Number of the conversation and the client's token precede the content of each datagram.</summary>
+    const int headSize = 8;
+
+    /// <summary>Precedes the client's datagrams, so that nobody else can send any in its name. 0 marks a ping.</summary>
+    uint token;
+    /// <summary>`null`: the client's address is not known yet, or it uses TCP.</summary>
+    KcpSession? kcp;
+    /// <summary>`null`: the client is on this computer, where nobody can intercept datagrams.</summary>
+    DatagramSeal? seal;
+    SocketAddress? address;
+    /// <summary>Bytes that may still be sent to an address before its owner has proved to read them: three times what has arrived
+    /// from there. This prevents amplification attacks.</summary>
+    int unverifiedBudget;
+    /// <summary>The address of this computer that the client has connected to.</summary>
+    SourceAddress? localAddress;
+    long offeredAt;
+
+    /// <summary>0: none.</summary>
+    public uint Conversation { get; private set; }
+    /// <summary>Whether UDP or TCP has been chosen.</summary>
+    public bool IsChosen { get; private set; }
+    /// <summary>Whether the client gets each input batch as it is made.</summary>
+    public bool IsStreaming { get; private set; }
+
+    /// <summary>Tells the client where to get its input batches.</summary>
+    public void Offer(RunningMatch match)
+    {
+        Close();
+        address = null;
+        unverifiedBudget = 0;
+        localAddress = client.Connection?.LocalAddress;
+        offeredAt = MatchRelay.Now;
+        Conversation = relay.Open(match, client);
+        token = (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue);
+        byte[] host = Encoding.UTF8.GetBytes(client.Player.Host),
+            key = client.Connection is { HasTls: true } ? DatagramSeal.NewKey() : [];
+        seal = key.Length > 0 ? new(key, true) : null;
+        PooledByteBuf endpoint = PooledByteBuf.Allocate(64, false);
+        endpoint.WriteInt(relay.Port);
+        endpoint.WriteUInt(Conversation);
+        endpoint.WriteUInt(token);
+        endpoint.WriteUShort((ushort)host.Length);
+        endpoint.WriteBytes(host);
+        endpoint.WriteBytes(key);
+        client.Connection?.Send(ServerMessage.Of(MessageId.UdpEndpoint, endpoint.Readable));
+    }
+
+    public void Close()
+    {
+        relay.Close(Conversation);
+        Conversation = 0;
+        kcp = null;
+        IsChosen = IsStreaming = false;
+    }
+
+    /// <summary>Chooses TCP if the client has not answered over UDP in time.</summary>
+    public void CheckTimeout() => IsChosen |= MatchRelay.Now - offeredAt > relay.Options.UdpTimeout * 1000;
+
+    public void StartStream() => IsStreaming = true;
+
+    /// <summary>Sends a message if the stream has started.</summary>
+    public void Send(ReadOnlySpan<byte> message)
+    {
+        if (!IsStreaming) return;
+        if (kcp != null) kcp.Send(message);
+        else client.Connection?.Send(message);
+    }
+
+    /// <summary>Sends pending datagrams. Returns false if the client receives nothing over UDP.</summary>
+    public bool Flush()
+    {
+        if (kcp?.Unacknowledged > maxUnacknowledged) return false;
+        kcp?.Flush(false);
+        return true;
+    }
+
+    /// <summary>Handles a datagram of this conversation. Input counts at once; `TryRead` returns the same messages in their
+    /// order.</summary>
+    public void Receive(ReadOnlySpan<byte> datagram, SocketAddress from)
+    {
+        uint sender = BinaryPrimitives.ReadUInt32LittleEndian(datagram[4..]);
+        // Whether the datagram cannot be a copy of one that was intercepted.
+        bool isFresh = true;
+        if (seal?.Open(ref datagram, out isFresh) == false || datagram.Length < headSize + 2) return;
+        ReadOnlySpan<byte> content = datagram[headSize..];
+        if (sender == 0) AnswerPing(content, from);
+        else if (sender != token) return;
+        else if (content.Length == 2)
+        {
+            if (ServerMessage.IdOf(content) == MessageId.UdpAnswer && isFresh) ChooseUdp(from);
+        }
+        else if (kcp != null)
+        {
+            // A client gets a new address when it changes its network.
+            if (isFresh) SetAddress(kcp, from);
+            if (!kcp.IsPeerVerified) unverifiedBudget += 3 * content.Length;
+            if (MatchRelay.Now - client.Input.LastReceivedAt > maxSilence) kcp.ResendAll();
+            kcp.Input(content, true, false);
+        }
+    }
+
+    /// <summary>Returns the timestamp of a ping. The sender is not authenticated, so the response is shorter than the
+    /// request.</summary>
+    void AnswerPing(ReadOnlySpan<byte> timestamp, SocketAddress from)
+    {
+        if (timestamp.Length < 4 || address?.Equals(from) != true) return;
+        Span<byte> response = stackalloc byte[6];
+        BinaryPrimitives.WriteUInt16LittleEndian(response, MessageId.Ping);
+        timestamp[..4].CopyTo(response[2..]);
+        SendDatagram(response, from);
+        // While it reconnects, a client sends nothing else, but needs the batches made meanwhile.
+        unverifiedBudget += 3 * timestamp.Length;
+    }
+
+    /// <summary>Handles the client's response to `Offer`. Tells it whether UDP is used, which may be too late.</summary>
+    void ChooseUdp(SocketAddress from)
+    {
+        if (!IsChosen)
+        {
+            IsChosen = true;
+            kcp = new KcpSession(Conversation, SendLimited)
+            {
+                // The client needs no support for this.
+                RedundantSegments = 2,
+                SegmentReceived = client.Input.Receive,
+            };
+            kcp.NoDelay(1, 10, 2, 1);
+            kcp.WndSize(128, 128);
+        }
+        if (kcp != null) SetAddress(kcp, from);
+        SendDatagram([MessageId.UdpAnswer, 0, (byte)(kcp != null ? 1 : 0)], from);
+    }
+
+    /// <summary>Sets the address to send to. It may not be the client's own, as a sender can fake its address.</summary>
+    void SetAddress(KcpSession session, SocketAddress from)
+    {
+        if (address?.Equals(from) == true) return;
+        address = new(from.Family, from.Size);
+        from.Buffer.Span[..from.Size].CopyTo(address.Buffer.Span);
+        session.Move();
+    }
+
+    /// <summary>Returns the next message that has arrived over UDP, in order. Returns false if there is none.</summary>
+    public bool TryRead(Span<byte> buffer, out int length)
+    {
+        length = kcp?.PeekSize() ?? -1;
+        if (length > buffer.Length)
+        {
+            // No valid message is this long.
+            kcp = null;
+            return false;
+        }
+        if (length >= 0) kcp!.Recv(buffer);
+        return length >= 0;
+    }
+
+    /// <summary>Datagrams beyond the limit are dropped, as KCP sends them again.</summary>
+    void SendLimited(byte[] bytes, int length)
+    {
+        if (address == null) return;
+        if (kcp is { IsPeerVerified: false })
+        {
+            if (unverifiedBudget <= 0) return;
+            unverifiedBudget -= length;
+        }
+        SendDatagram(bytes.AsSpan(0, length), address);
+    }
+
+    void SendDatagram(ReadOnlySpan<byte> bytes, SocketAddress to)
+    {
+        Span<byte> datagram = stackalloc byte[bytes.Length + DatagramSeal.Size];
+        bytes.CopyTo(datagram);
+        relay.Send(datagram[..(seal?.Close(datagram, bytes.Length) ?? bytes.Length)], to, localAddress);
+    }
+}

@@ -1,0 +1,100 @@
+using System.Buffers.Binary;
+using System.IO.Compression;
+using System.Text.Json.Nodes;
+
+namespace Server;
+
+/// <summary>What both clients of a match get, in the same order: batches with the input of both players, and events that happen
+/// between them. Everything is recorded: a client that reconnects replays it in a moment.</summary>
+sealed class MatchStream(MatchClient[] clients)
+{
+    /// <summary>In ms: the duration of play that one batch covers. Batches are sent at the same rate, in real time.</summary>
+    public const double BatchDuration = 30;
+    /// <summary>Size of an entry of the record, in bytes: for each player six with the input, as in the message. Events begin
+    /// with four bytes of 255, which is no valid input.</summary>
+    public const int EntrySize = 12;
+
+    byte[] record = new byte[EntrySize * 1024];
+
+    /// <summary>Number of entries in the record.</summary>
+    public int Count { get; private set; }
+
+    /// <summary>Adds a batch with the input of both players since the last one.</summary>
+    public void AddInput()
+    {
+        Span<byte> message = stackalloc byte[2 + EntrySize];
+        BinaryPrimitives.WriteUInt16LittleEndian(message, MessageId.Inputs);
+        Span<byte> entry = message[2..];
+        for (int i = 0; i < 2; i++)
+        {
+            var (input, mode) = clients[i].Input.Take();
+            BinaryPrimitives.WriteInt32LittleEndian(entry[(6 * i)..], input & InputBits.All);
+            BinaryPrimitives.WriteInt16LittleEndian(entry[(6 * i + 4)..], mode);
+        }
+        Add(message, entry);
+    }
+
+    /// <summary>Marks where play continues after a replay or a time-out.</summary>
+    public void AddGoOn()
+    {
+        Span<byte> entry = stackalloc byte[EntrySize];
+        entry.Fill(255);
+        Add(ServerMessage.Of(MessageId.GoOn), entry);
+    }
+
+    /// <summary>Adds an event, scheduled for the same match time on both clients. `kind`: its code in the record.</summary>
+    public void AddEvent(MatchClient client, int id, byte kind, JsonObject content)
+    {
+        // No client is ahead of the input batches, except for the steps that it predicts.
+        const int stepsPerBatch = 3, maxPredicted = 3, msPerStep = 10;
+        int step = Math.Min(Math.Max(clients[0].Input.Step, clients[1].Input.Step), (Count + maxPredicted) * stepsPerBatch);
+        // Late enough that neither client has played that far.
+        int time = step * msPerStep + 1000;
+        content["side"] = client.Side;
+        content["time"] = time;
+        Span<byte> entry = [255, 255, 255, 255, (byte)client.Side, kind, 0, 0, 0, 0, 0, 0];
+        BinaryPrimitives.WriteInt32LittleEndian(entry[6..], time);
+        Add(ServerMessage.Of(id, content), entry);
+    }
+
+    void Add(ReadOnlySpan<byte> message, ReadOnlySpan<byte> entry)
+    {
+        if ((Count + 1) * EntrySize > record.Length) Array.Resize(ref record, record.Length * 2);
+        entry.CopyTo(record.AsSpan(Count++ * EntrySize));
+        foreach (MatchClient client in clients) client.Transport.Send(message);
+    }
+
+    /// <summary>Returns the record as messages. Each contains the total number of entries, and as many of them as fit.</summary>
+    public IEnumerable<byte[]> GetRecord()
+    {
+        const int maxEntries = 2500;
+        int from = 0;
+        do
+        {
+            int count = Math.Min(maxEntries, Count - from);
+            byte[] content = new byte[4 + count * EntrySize];
+            BinaryPrimitives.WriteInt32LittleEndian(content, Count);
+            record.AsSpan(from * EntrySize, count * EntrySize).CopyTo(content.AsSpan(4));
+            yield return ServerMessage.Of(MessageId.Record, content);
+            from += count;
+        }
+        while (from < Count);
+    }
+
+    /// <summary>Returns the record in a compressed form, for `Restore`.</summary>
+    public byte[] Pack()
+    {
+        MemoryStream packed = new();
+        using (DeflateStream compressor = new(packed, CompressionLevel.Fastest)) compressor.Write(record, 0, Count * EntrySize);
+        return packed.ToArray();
+    }
+
+    public void Restore(byte[] packed)
+    {
+        using DeflateStream decompressor = new(new MemoryStream(packed), CompressionMode.Decompress);
+        MemoryStream content = new();
+        decompressor.CopyTo(content);
+        record = content.ToArray();
+        Count = record.Length / EntrySize;
+    }
+}

@@ -1,0 +1,50 @@
+namespace Simulation;
+
+// Falls and stumbles after collisions.
+public partial class HumanoidBase
+{
+    /// <summary>`direction` has length 10000. `tripType`: 1 is a stumble, 2 and 3 are falls.</summary>
+    public void RequestTrip(FixVector3 direction, int tripType)
+    {
+        if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None
+            || currentAnim.actionType == PlayerActionType.Sliding)
+            return;
+        // A stumble may turn into a fall; nothing else can follow a trip.
+        if (currentAnim.actionType == PlayerActionType.Trip && (tripType < 2 || currentAnim.anim.Info.tripType != 1)) return;
+        interruption = InterruptionReason.Trip;
+        this.tripType = tripType;
+        tripDirection = direction;
+    }
+
+    /// <summary>Adds the trip, then alternatives in case no clip fits.</summary>
+    void AddTripCommands(PlayerCommandList list, int tripType)
+    {
+        FillTripCommand(list.AcquireCommand(), tripDirection, tripType);
+        if (tripType == 1) return;
+        FillTripCommand(list.AcquireCommand(), tripDirection, tripType == 3 ? 2 : 3);
+        FillTripCommand(list.AcquireCommand(), tripDirection, 1);
+    }
+
+    void FillTripCommand(PlayerCommand command, FixVector3 direction, int tripType)
+    {
+        command.actionType = PlayerActionType.Trip;
+        command.hasDesiredDirection = false;
+        command.hasBumpDirection = true;
+        command.bumpDirection = direction.ToSVector3();
+        command.hasTripType = true;
+        command.tripType = tripType;
+        command.desiredVelocity = motion.speed;
+        command.isFree = false;
+    }
+
+    void FillContinueMovementCommand(PlayerCommand command, SFix speed)
+    {
+        command.actionType = PlayerActionType.Movement;
+        command.hasDesiredDirection = true;
+        command.hasDesiredLookAt = true;
+        command.desiredVelocity = speed;
+        command.desiredDirection = motion.direction;
+        command.desiredLookAt = motion.position + motion.direction * 10;
+        command.isFree = false;
+    }
+}
