@@ -15,8 +15,8 @@ end
 local function Players()
     local players = {}
     for _, person in ipairs(RPNPC) do
-        local man = person.man
-        if person.PlayerID ~= 0 then players[person.PlayerID] = { BaseStat = Man.Strength(man), Role = { man.role } } end
+        local player = person.man
+        if person.PlayerID ~= 0 then players[person.PlayerID] = { BaseStat = Player.Strength(player), Role = { player.role } } end
     end
     return players
 end
@@ -25,7 +25,7 @@ end
 function ConfigMgr.Table(name)
     if name == "RPNPC" then return RPNPC end
     if name == "PlayerDiy" then return Players() end
-    return name == "Nation" and { { NationName = (Words.Of("OurOwn"):gsub("^%l", string.upper)) } } or {}
+    return name == "Nation" and { { NationName = (Texts.Get("OurOwn"):gsub("^%l", string.upper)) } } or {}
 end
 
 return ConfigMgr

@@ -28,7 +28,7 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 -- 1 if an evening of the story is waiting, 0 if not, -1 while the club is still loading.
 function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
-    return Club.now and not Game.next and not Matches.after and Story.Waiting() > 0 and 1 or 0
+    return Club.now and not Game.next and not Matches.evening and Story.Waiting() > 0 and 1 or 0
 end
 function Game.GetStoryAssetList() return { "Story" .. Evening.Story(Game.coming or Story.Waiting()) } end
 function Game.EnterSceneMainPre() end
@@ -38,21 +38,21 @@ function Game.Music() LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/main
 function Game.EnterSceneMain()
     Game.CloseLoading()
     Game.Music()
-    if not Club.now then return Screen.Open("Found") end
-    MenuStage.Wear(Club.Colour())
+    if not Club.now then return Screen.Open("NewClub") end
+    MenuStage.SetClubColor(Club.Colour())
     -- An evening continues after its match.
-    local afterMatch = Matches.after
-    Matches.after = nil
-    if afterMatch then
-        Evening.goals = afterMatch[3]
-        return Game.TellStory(afterMatch[1], afterMatch[2])
+    local evening = Matches.evening
+    Matches.evening = nil
+    if evening then
+        Evening.goals = evening.goals
+        return Game.TellStory(evening.number, evening.talk)
     end
     -- An evening's match may have been abandoned. The next match needs the original line-up again.
     Evening.Return()
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
-    Friendly.TellMissed()
+    FriendMatch.TellMissed()
     Game.AskAboutProgram(false)
     Game.TellNew()
 end
@@ -63,15 +63,15 @@ function Game.TellNew()
     if seen.Version == version or LuaHelper.GetPanelManager().IsCovered then return end
     local new = seen.Version and LuaHelper.GetPlayerModelManager():LoadGoFromHotFixAB("New")
     seen.Version = version
-    Club.Save()
-    if new then Screen.Letter(Words.Of("UpdateNew", version), { LTLocalization.Half(new) }) end
+    ClubStorage.Save()
+    if new then Dialog.ShowMessage(Texts.Get("UpdateNew", version), { LTLocalization.Half(new) }) end
 end
 
 function Game.SceneMainReconnect() Screen.Close() end
 function Game.OpenStoryPanel()
     Game.CloseLoading()
     Game.Music()
-    MenuStage.Wear(Club.Colour())
+    MenuStage.SetClubColor(Club.Colour())
     Game.TellStory(Story.Waiting())
 end
 
@@ -85,7 +85,7 @@ end
 -- The user has just taken over a club.
 function Game.Founded()
     Club.now.seen.Version = AppConst.GetVersion()
-    Network.Report("OnCreateRole")
+    Club.Report("OnCreateRole")
     -- Plays a film that leads from the new club to its ground.
     local film = LuaHelper.GetResManager():LoadOtherAsset("", "Video/Intro", Node)
     LuaHelper.Instantiate(film):Move(Screen.Panel().Node)
@@ -133,7 +133,7 @@ function Game.LeaveSceneBattle()
     packages:RemoveBattleFinishStayToStay()
 end
 
-function Game.ShowMatchEndPanel() Matches.Ended() end
+function Game.ShowMatchEndPanel() MatchResult.Finish() end
 function Game.CalcTeamExpChange() end
 function Game.PauseMatchLoading() end
 function Game.ResumeMatchLoading() end
@@ -151,14 +151,14 @@ function Game.CreateNPCTeamData(id, side)
     if not Squads[id] then return end
     local other = Matches.sides and Matches.sides[2 - side]
     if other and other.club == id then id = id % #Squads + 1 end
-    local team = ClubLineUp.Team(Matches.Shaped(LineUp.Other(id)), side)
+    local team = ClubLineUp.Team(Matches.Shaped(MatchTeams.Of(id)), side)
     -- The best player of the match is then not one of the user's own.
-    if side == 0 then Matches.lent = true end
+    if side == 0 then Matches.leadsOtherClub = true end
     return team
 end
 
 function Game.OpenPanel(name)
-    if name == "Finish" then Matches.Ended() end
+    if name == "Finish" then MatchResult.Finish() end
 end
 
 -- Panels
@@ -172,8 +172,8 @@ local previousClub
 function Game.ReloadModule() previousClub = Club.now end
 function Game.ShowCaptain(image)
     if not previousClub or LuaHelper.GetGameSDKManager():GetIsSwitch() then return end
-    for _, man in ipairs(previousClub.men) do
-        if man.id == previousClub.eleven.captain then Stage.Show(image, man, "crossed", nil, nil, previousClub) end
+    for _, player in ipairs(previousClub.men) do
+        if player.id == previousClub.eleven.captain then PlayerModels.Show(image, player, "crossed", nil, nil, previousClub) end
     end
 end
 
@@ -187,9 +187,9 @@ end
 -- Offers a newer version of the program: once per version, or whenever the user has looked for one himself.
 function Game.AskAboutProgram(isRequested)
     local manager = LuaHelper.GetMainManager().GameManager
-    local version = Club.now and manager:NewProgram(isRequested)
+    local version = Club.now and manager.Program:GetNewVersion(isRequested)
     if not version then return false end
-    Screen.Ask(Words.Of("NewProgram", version), Words.Of("NewProgramCt"), function() manager:DownLoadApk() end)
+    Dialog.Ask(Texts.Get("NewProgram", version), Texts.Get("NewProgramCt"), function() manager:DownLoadApk() end)
     return true
 end
 

@@ -1,6 +1,6 @@
 -- The first script: registers the packages of panels that each part of the game needs.
 local menus = {
-    "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Guide", "Settings", "Card", "Eleven", "Found",
+    "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Guide", "Settings", "Card", "OtherLineUp", "NewClub",
     "Result",
 }
 local match = { "Match", "Pause", "MacthReady" }

@@ -1,7 +1,7 @@
 -- The kind of the current match, for the C# code.
 local MatchModule = {}
 
--- "league", "cup", "moment", "first", "drill", "story", "practice" or "friend"; nil outside of matches.
+-- One of the kinds listed in MatchKinds.lua; nil outside of matches.
 MatchModule.Kind = nil
 
 local function Is(...)
@@ -19,7 +19,7 @@ function MatchModule.IfHaveMatchTask() return Is("moment", "story") end
 function MatchModule.IsTraining() return Is("drill") end
 function MatchModule.IsRolePlay() return Is("story") end
 function MatchModule.IsShowFinishOnRolePlayEnd() return Is("story") end
-function MatchModule.IsPractice() return Is("practice") end
+function MatchModule.IsPractice() return Is("practice", "friendly") end
 function MatchModule.IsOnline() return Is("friend") end
 function MatchModule.IsFriendMatch() return Is("friend") end
 function MatchModule.IfSendGoalEventToServer() return Is("friend") end
@@ -27,19 +27,12 @@ function MatchModule.IsGamble() return false end
 function MatchModule.IsSkipShowFinish() return false end
 
 -- The title that the HUD shows above the two clubs, or nil for a match without a name.
-function MatchModule.GetMatchName()
-    local now = Club.now
-    if Is("league") then
-        return Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", Season.Fixture().round, Season.Matches))
-    end
-    if Is("cup") then return Words.List(Words.Of("TabCup"), Words.Of(({ "CupThree", "CupFive", "CupFinal" })[now.cup.round])) end
-    if Is("moment") then return Words.Of("Moment" .. Matches.number) end
-end
+function MatchModule.GetMatchName() return MatchKinds.Get("title") end
 
 -- For example "Coach Orla's move", by the key of the move's name.
 function MatchModule.GetMoveCoach(name)
     for move, about in pairs(Moves) do
-        if name == "Move" .. move then return Words.Of("CoachMove", Words.Of("Trainer" .. about.coach)) end
+        if name == "Move" .. move then return Texts.Get("CoachMove", Texts.Get("Trainer" .. about.coach)) end
     end
 end
 
@@ -47,7 +40,7 @@ end
 function MatchModule.InitMatch() MatchModule.Kind = nil end
 -- A match has ended at this minute. Simulates the rest if the story needs the final score.
 function MatchModule.SimGameDataEx(minute, skipType)
-    if skipType == 1 and Matches.sides then Matches.PlayRest(minute) end
+    if skipType == 1 and Matches.sides then MatchResult.SimulateRest(minute) end
 end
 
 return MatchModule

@@ -81,7 +81,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.Equal((8.0, 21.0), (tried[1], tried[2]));
     }
 
-    static void FoundClub(ScriptEngine scripts) => scripts.CallFunction("Club.Found", new Dictionary<string, object>
+    static void FoundClub(ScriptEngine scripts) => scripts.CallFunction("Club.Create", new Dictionary<string, object>
     {
         ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 }, ["captain"] = 9,
         ["seed"] = 1,
@@ -92,7 +92,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     {
         using ScriptEngine scripts = LoadRules();
         FoundClub(scripts);
-        ScriptTable side = (ScriptTable)scripts.CallFunction("LineUp.Own")![0]!, men = side.Get<ScriptTable>("men")!;
+        ScriptTable side = (ScriptTable)scripts.CallFunction("MatchTeams.Own")![0]!, men = side.Get<ScriptTable>("men")!;
         (side["left"], side["right"]) = (men.Get<ScriptTable>(3)!["id"], men.Get<ScriptTable>(2)!["id"]);
         TeamData team = ClubLineUp.Team(side, 0);
         Assert.Equal((team.playerData[2].DatabaseID, team.playerData[1].DatabaseID),
@@ -106,7 +106,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     {
         using ScriptEngine scripts = LoadRules();
         FoundClub(scripts);
-        string own = (string)scripts.CallFunction("Friendly.Own")![0]!;
+        string own = (string)scripts.CallFunction("FriendMatch.OwnLineUp")![0]!;
         const int pieces = 4000, step = 3000, oneMinute = 90;
         byte[] record = new byte[6 + 12 * pieces];
         BitConverter.TryWriteBytes(record.AsSpan(2), pieces);
@@ -122,7 +122,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.NotNull(verdict.Goals);
         // For comparison, replay the match like the second user's computer.
         MatchSimulation match = OnlineMatch.CreateMatch(5, oneMinute, 1, [true, true],
-            [.. scripts.CallFunction("Friendly.Sides", own, own)!.Take(2).Cast<TeamData>()], true);
+            [.. scripts.CallFunction("FriendMatch.CreateTeams", own, own)!.Take(2).Cast<TeamData>()], true);
         OnlineMatch other = new(null, match, true);
         other.Receive(Server.MessageId.KickOff, new());
         other.Receive(Server.MessageId.Record, new(record[2..]));
@@ -475,7 +475,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     {
         LuaManager scripts = OpenMenus();
         foreach (var (goals, others, expected) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
-            Assert.Equal(expected, string.Join(':', scripts.CallFunction("Matches.Conceded", goals, others)!));
+            Assert.Equal(expected, string.Join(':', scripts.CallFunction("MatchResult.Conceded", goals, others)!));
     }
 
     [Fact]
@@ -521,15 +521,15 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         {
             scripts.CallFunction("Sample.Show", "Usual", "Home");
             Settings.File = Path.Combine(folder, "settings.txt");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             string first = File.ReadAllText(club);
             // A folder with the name of the file prevents writing.
             Directory.CreateDirectory(club + ".new");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             Assert.Equal(first, File.ReadAllText(club));
             // There is space again. The saved club is this window's own one, so no backup of it must be kept.
             Directory.Delete(club + ".new");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             Assert.NotEqual(first, File.ReadAllText(club));
             Assert.False(File.Exists(Path.ChangeExtension(club, null) + "-before.txt"));
             Assert.Empty(warnings);
@@ -552,17 +552,17 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
             scripts.CallFunction("Sample.Show", "Usual", "Home");
             Ticks(70);
             Settings.File = Path.Combine(folder, "settings.txt");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             string club = Path.Combine(folder, "teamdata", "club.txt");
             File.WriteAllText(club, File.ReadAllText(club).Replace("\"rev\":1", "\"rev\":2").Replace("Ironquay", "Saltmere"));
-            scripts.CallFunction("Network.LookForNewer");
+            scripts.CallFunction("ClubStorage.LookForNewer");
             Ticks(70);
-            Assert.Equal("Saltmere", scripts.CallFunction("Club.Town", 12)![0]);
+            Assert.Equal("Saltmere", scripts.CallFunction("Club.DisplayName", 12)![0]);
             // Both windows have made progress: the club that is overwritten is kept as a backup.
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.Save");
             File.WriteAllText(club, File.ReadAllText(club).Replace("Saltmere", "Jorvale"));
-            scripts.CallFunction("Network.LookForNewer");
-            scripts.CallFunction("Club.Save");
+            scripts.CallFunction("ClubStorage.LookForNewer");
+            scripts.CallFunction("ClubStorage.Save");
             Assert.Contains("Saltmere", File.ReadAllText(club));
             Assert.Contains("Jorvale", File.ReadAllText(Path.ChangeExtension(club, null) + "-before.txt"));
             Assert.True(warnings.Count == 0, string.Join('\n', warnings));
@@ -637,7 +637,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void AMessageClosesWithTheMenus()
     {
         LuaManager scripts = OpenMenus("Home");
-        scripts.CallFunction("Screen.Letter", "While you were away", new[] { "Ann 2:1" });
+        scripts.CallFunction("Dialog.ShowMessage", "While you were away", new[] { "Ann 2:1" });
         // The message covers the tabs, too.
         Click(List("/tabs").RowAt(2)!);
         Assert.Equal((true, "Home"), (MessageBox.IsOpen, scripts.CallFunction("Screen.Name")![0]));
@@ -680,7 +680,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.Equal(kovarin, Place(10));
         Assert.True(warnings.Count == 0, string.Join('\n', warnings));
 
-        int Place(int id) => Convert.ToInt32(scripts.CallFunction("LineUp.Place", id) is [{ } place, ..] ? place : 0);
+        int Place(int id) => Convert.ToInt32(scripts.CallFunction("LineUp.SlotOf", id) is [{ } place, ..] ? place : 0);
 
         static Vector2 GetCentre(string name)
         {
@@ -735,7 +735,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         name.Value = " [Red] <Moor";
         Click(name.Node.Parent!.Require<Widget>("go"));
         Assert.False(name.Node.Parent!.Require<Widget>().Visible);
-        Assert.Equal("Red Moor", scripts.CallFunction("Club.Town", 12)![0]);
+        Assert.Equal("Red Moor", scripts.CallFunction("Club.DisplayName", 12)![0]);
         Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
@@ -866,7 +866,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "LineUp");
         Assert.True(warnings.Count == 0, string.Join('\n', warnings));
 
-        string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
+        string LineUp() => (string)scripts.CallFunction("FriendMatch.OwnLineUp")![0]!;
     }
 
     /// <summary>Regression: the centre forward could not be reached with the arrow keys.</summary>
@@ -899,7 +899,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public static TheoryData<string> Screens =>
         ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",
         "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card",
-        "Result", "Found", "Eleven 14", "MatchLoading", "Evening 1", "Evening 2", "Evening 3"];
+        "Result", "NewClub", "OtherLineUp 14", "MatchLoading", "Evening 1", "Evening 2", "Evening 3"];
 
     [Theory]
     [MemberData(nameof(Screens))]

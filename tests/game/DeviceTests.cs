@@ -79,7 +79,7 @@ public sealed class DeviceTests : HeadlessGameTest
             foreach (string refused in (string[])["key:Escape", "key:F11", "key:Enter", "pad:Start", "mouse:Left", "key:No", ""])
                 Assert.False(KeyChoice.Choose("Shoot", refused));
         }
-        finally { KeyChoice.AsAtFirst(); }
+        finally { KeyChoice.ResetToDefaults(); }
         Assert.Equal((1 << (int)e_ButtonFunction_Shot, 0),
             (Pressed("key:D", ControlMode.Attack), Pressed("key:L", ControlMode.Attack)));
 

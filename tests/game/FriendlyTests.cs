@@ -42,25 +42,25 @@ public sealed class FriendlyTests : CleanInstallTest
         long started = ticks;
         WaitUntil(() => ticks > started + 60, "");
         Script("Sample.Show", "Usual", "Online");
-        Script("Club.Save");
+        Script("ClubStorage.Save");
 
-        string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
+        string lineUp = Script("FriendMatch.OwnLineUp") is [string text, ..] ? text : "";
         friend = new("127.0.0.1", server!.Port, lineUp)
         {
-            Teams = (home, away) => [.. Script("Friendly.Sides", home, away)!.Take(2).Cast<TeamData>()],
+            Teams = (home, away) => [.. Script("FriendMatch.CreateTeams", home, away)!.Take(2).Cast<TeamData>()],
         };
         friend.SignIn();
         WaitUntil(() => friend.User != 0, "The friend could not sign in.");
         // The friend enters this user's code, and the user accepts.
-        friend.Befriend(Script("Network.Code")![0]!.ToString()!);
-        WaitUntil(() => Script("Network.IsAsked")![0] is true, "The friend request did not arrive.");
+        friend.Befriend(Script("Connection.Code")![0]!.ToString()!);
+        WaitUntil(() => Script("Friends.HasRequests")![0] is true, "The friend request did not arrive.");
         Script("Network.Send", MessageId.AddFriend, new Dictionary<string, object> { ["user"] = friend.User });
         WaitUntil(() => friend.Friends.Count > 0, "The friend request was not accepted.");
         // The AI must not play for this user, and the friend's computer has to know that, too.
         GameSettings.Instance.SetAutoMode(false);
         // The last match was an away match.
         GameSettings.Instance.HostSide = 1;
-        Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
+        Script("Friends.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
         WaitUntil(() => friend.Match != null, "The friend's match did not start.");
         return friend;
     }

@@ -36,7 +36,7 @@ public sealed class HostileServerTests : CleanInstallTest
     {
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         PressEnterUntil("Evening");
         PressEnterUntil(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
     }
@@ -67,7 +67,7 @@ public sealed class HostileServerTests : CleanInstallTest
         foreach (string lie in (string[])[kept.ToJsonString(), forged, "5"])
         {
             QueryDatabase("UPDATE club SET rev = 2147483647, data = $data RETURNING data", lie);
-            Util.CallMethod("Club", "Save");
+            Util.CallMethod("ClubStorage", "Save");
             Ticks(600);
             Assert.DoesNotContain("\"rev\":9", File.ReadAllText(ClubFile));
         }
@@ -77,7 +77,7 @@ public sealed class HostileServerTests : CleanInstallTest
         string newer = own.Replace("\"rev\":", "\"rev\":1");
         (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
         QueryDatabase("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
-        Util.CallMethod("Club", "Save");
+        Util.CallMethod("ClubStorage", "Save");
         string backup = Path.Combine(Path.GetDirectoryName(ClubFile)!, "club-before.txt");
         WaitUntil(() => File.Exists(backup), "The club was not loaded.");
     }
@@ -137,7 +137,7 @@ public sealed class HostileServerTests : CleanInstallTest
         Assert.True(CmWaitView.Instance!.IsAsking);
 
         static void Tell(string what, int user) =>
-            Util.CallMethod("Network", what, new Dictionary<string, object> { ["user"] = user, ["name"] = $"Eve {user}" });
+            Util.CallMethod("Friends", what, new Dictionary<string, object> { ["user"] = user, ["name"] = $"Eve {user}" });
     }
 
     /// <summary>Gold text is reserved for the developers of the game, so texts from a server must not contain markup.</summary>
@@ -145,7 +145,7 @@ public sealed class HostileServerTests : CleanInstallTest
     public void NamesFromAServerCannotContainMarkup()
     {
         using ScriptEngine scripts = ClubTests.LoadRules();
-        object?[]? said = scripts.CallFunction("Said.Of", MessageId.Invite,
+        object?[]? said = scripts.CallFunction("ServerMessage.Parse", MessageId.Invite,
             """{"user":1,"name":"[color=#ffd21f]From\n the\u202e makers[/color]^^","crest":1}""");
         Assert.Equal("color=#ffd21fFrom the makers/color", Assert.IsType<ScriptTable>(said?[0]).Get<string>("name"));
     }
@@ -158,7 +158,7 @@ public sealed class HostileServerTests : CleanInstallTest
         ReachFirstMatch();
         Launch match = Launch.Instance!;
         ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
-        string own = (string)Util.CallMethod("Friendly", "Own")![0]!;
+        string own = (string)Util.CallMethod("FriendMatch", "OwnLineUp")![0]!;
         for (int i = 0; i < 2; i++)
         {
             Say(MessageId.Match, new()
@@ -202,7 +202,7 @@ public sealed class HostileServerTests : CleanInstallTest
         await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         PressEnterUntil("Evening");
         Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(ClubFile)!).Select(File.ReadAllText));
     }

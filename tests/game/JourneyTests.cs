@@ -17,7 +17,7 @@ public sealed class JourneyTests : CleanInstallTest
     static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..]
         ? name : "";
 
-    static bool IsOnline => Util.CallMethod("Network", "IsOnline") is [true];
+    static bool IsOnline => Util.CallMethod("Connection", "IsOnline") is [true];
 
     /// <summary>Presses Enter repeatedly until a screen of the menus opens.</summary>
     void PressEnterUntil(string screen, double seconds = 60)
@@ -27,7 +27,7 @@ public sealed class JourneyTests : CleanInstallTest
         {
             Assert.False(hasTimedOut(), $"{screen} did not open after {Screen}. {string.Join('\n', errors)}");
             // Pressing Enter too often must not open the opponent's line-up, or the match never starts.
-            Assert.NotEqual("Eleven", Screen);
+            Assert.NotEqual("OtherLineUp", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
         }
         Input.Set("key:Enter", 0);
@@ -59,7 +59,7 @@ public sealed class JourneyTests : CleanInstallTest
         await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         // The first evening of the story, and the first match after it.
         PressEnterUntil("Evening");
         PressEnterUntil("MacthReady");
@@ -83,7 +83,7 @@ public sealed class JourneyTests : CleanInstallTest
         Assert.Equal(isAtHome ? 0 : 1, GameSettings.Instance.HostSide);
         static string GetPrompt() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
         // An invitation during a match must not open a question that the next pass would answer.
-        Util.CallMethod("Network", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });
+        Util.CallMethod("Friends", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });
         Assert.NotEqual("confirm", GetPrompt());
         // The menu music stops for the match, and returns after it.
         Speaker music = Facade.AppGameManager.Require<Speaker>();
@@ -103,7 +103,7 @@ public sealed class JourneyTests : CleanInstallTest
         Assert.Contains("\"results\":[[", File.ReadAllText(Path.Combine(folder, "teamdata", "club.txt")));
         PressEnterUntil("Home");
         WaitUntil(() => music.Sound != null, "The menu music did not return.");
-        Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
+        Assert.Equal(1.0, Util.CallMethod("Season", "Played")![0]);
 
         // Unread news open by themselves.
         WaitUntil(() => NoticePanelView.Instance != null, "The news did not open.");
@@ -158,8 +158,8 @@ public sealed class JourneyTests : CleanInstallTest
         await StartServer();
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
-        Util.CallMethod("Club", "Save");
+        PressEnterUntil("NewClub");
+        Util.CallMethod("ClubStorage", "Save");
         GameSDKManager account = AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!;
         SignOut(account.OnLogOut);
         // The first evening has not been played yet.
@@ -171,7 +171,7 @@ public sealed class JourneyTests : CleanInstallTest
         Ticks(100);
         SignOut(() => account.SwitchAccount(1));
         Assert.NotEqual(token, account.GetToken());
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
         SignOut(() => account.SwitchAccount(0));
         PressEnterUntil("Evening");
         Assert.Equal((token, true), (account.GetToken(), IsOnline));
@@ -212,7 +212,7 @@ public sealed class JourneyTests : CleanInstallTest
                     broken = true;
                 }
                 Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
-                return Screen == "Found";
+                return Screen == "NewClub";
             }, "The user could not sign in.");
             Assert.True(broken);
             Assert.True(IsOnline);
@@ -278,8 +278,8 @@ public sealed class JourneyTests : CleanInstallTest
             AppConst.UseServer("friend.invalid");
             App.Start(false);
             StartCommand.Begin();
-            PressEnterUntil("Found");
-            Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Network", "IsOnline")![0], MainManager.Instance.IP));
+            PressEnterUntil("NewClub");
+            Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Connection", "IsOnline")![0], MainManager.Instance.IP));
             isAway = true;
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection.Break();
             WaitUntil(() => GetPrompt() == "tips", "The lost connection was not reported.");
@@ -288,7 +288,7 @@ public sealed class JourneyTests : CleanInstallTest
             WaitUntil(() => GetPrompt() == "confirm", "The game did not offer an alternative.");
             WaitUntilRead();
             Press("Escape");
-            Assert.Equal(("nothing", "Found", false), (GetPrompt(), Screen, CmWaitView.Instance!.IsBlock()));
+            Assert.Equal(("nothing", "NewClub", false), (GetPrompt(), Screen, CmWaitView.Instance!.IsBlock()));
         }
         finally { TcpSocketClient.ResolveHost = previousResolver; }
 
@@ -303,7 +303,7 @@ public sealed class JourneyTests : CleanInstallTest
         AppConst.LoginServerPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         App.Start(false);
         StartCommand.Begin();
-        PressEnterUntil("Found");
+        PressEnterUntil("NewClub");
     }
 
     [Fact]
@@ -379,7 +379,7 @@ public sealed class JourneyTests : CleanInstallTest
     public async Task AMatchWithAnIntroductoryLessonContinuesNormally()
     {
         await FoundClub();
-        foreach (var (kind, number, side) in new[] { ("moment", 3, 0), ("practice", 8, 1) })
+        foreach (var (kind, number, side) in new[] { ("moment", 3, 0), ("friendly", 0, 1) })
         {
             Util.CallMethod("Matches", "Begin", kind, number);
             PressEnterUntil("MacthReady");
@@ -417,7 +417,7 @@ public sealed class JourneyTests : CleanInstallTest
         {
             PressEnterUntil("Result");
             PressEnterUntil("Home");
-            Assert.Equal((double)round, Util.CallMethod("Season", "Round")![0]);
+            Assert.Equal((double)round, Util.CallMethod("Season", "Played")![0]);
         }
     }
 
@@ -442,7 +442,7 @@ public sealed class JourneyTests : CleanInstallTest
     /// <summary>Simulates the rest of the match. These goals are counted as usual, and the result lists their scorers.</summary>
     static void SimulateTheRest(MatchSimulation match)
     {
-        for (int minute = 0; minute < 5; minute++) Util.CallMethod("Matches", "PlayRest", minute);
+        for (int minute = 0; minute < 5; minute++) Util.CallMethod("MatchResult", "SimulateRest", minute);
         Launch.Instance!.EndMatch(MatchEndType.MatchEnd);
         int goals = match.GetTeamStat(0) + match.GetTeamStat(1);
         Assert.InRange(goals, 4, 40);

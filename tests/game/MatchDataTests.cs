@@ -205,7 +205,7 @@ public sealed class MatchDataTests : IDisposable
         GameContent content = GameContent.Instance;
         MatchSimulation match = new(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven"));
         match.GetTeam(0)!.GetPlayerAt(5).GiveYellowCard(0);
-        var players = (Dictionary<int, Dictionary<string, object>>)ClubLineUp.GetReport(match, 0)["men"];
+        var players = (Dictionary<int, Dictionary<string, object>>)TeamReport.Create(match, 0)["men"];
         Assert.Equal((1, 0),
             (players.Values.Sum(player => (int)player["yellow"]), players.Values.Sum(player => (int)player["red"])));
     }

@@ -80,13 +80,13 @@ public sealed class MenuTests : HeadlessGameTest
         Image Picture(string name) => new Node(name, panel).Add<Image>(image => image.Size = new(600, 600));
         PlayerModelInfo model = models.GetPlayerModel();
         Image first = Picture("first"), second = Picture("second");
-        models.ShowIn(model, first);
+        model.ShowIn(first);
         Assert.True(first.Contains(new(300, 300)) && !first.Contains(new(40, 300)));
         first.Node.Touched!(new() { Step = PointerStep.Enter });
         Ticks(30);
         Assert.True(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
         models.RecylePlayerModel(model);
-        models.ShowIn(models.GetPlayerModel(), second);
+        models.GetPlayerModel().ShowIn(second);
         App.Tick();
         Assert.False(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
         Assert.Single(App.Root.All<GlowComposite>());

@@ -37,7 +37,7 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : HeadlessGameTe
                     .RunUntil(maxMatchMs));
             foreach (var (career, match, about) in matches)
             {
-                Dictionary<string, object> own = ClubLineUp.GetReport(match, 0), other = ClubLineUp.GetReport(match, 1);
+                Dictionary<string, object> own = TeamReport.Create(match, 0), other = TeamReport.Create(match, 1);
                 int penalties = (int)own["penalties"] - (int)other["penalties"];
                 output.WriteLine($"match {career}: {about}  {own["goals"]}:{other["goals"]}"
                     + (penalties == 0 ? "" : $" ({own["penalties"]}:{other["penalties"]})"));

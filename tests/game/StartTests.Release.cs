@@ -38,9 +38,9 @@ partial class StartTests
     {
         await StartServer();
         Release("2.0", AppContext.BaseDirectory);
-        Action<string> before = GameManager.ShowFolder;
+        Action<string> before = ProgramUpdate.ShowFolder;
         string shown = "";
-        GameManager.ShowFolder = folder => shown = folder;
+        ProgramUpdate.ShowFolder = folder => shown = folder;
         try
         {
             StartGame();
@@ -48,7 +48,7 @@ partial class StartTests
             MainManager.Instance.GameManager!.DownLoadApk();
             Assert.Contains("2.0", ConfirmMessage());
         }
-        finally { GameManager.ShowFolder = before; }
+        finally { ProgramUpdate.ShowFolder = before; }
         using Process game = Process.Start(new ProcessStartInfo("sh", [Path.Combine(shown, "Vela.sh"), "simulate"])
         {
             RedirectStandardOutput = true,

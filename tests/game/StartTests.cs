@@ -16,15 +16,15 @@ public sealed partial class StartTests : CleanInstallTest
 {
     const string updateFolder = "VORNUpdate/AndroidQD/Update1/", textFile = "texts/english.csv";
 
-    readonly string shippedKey = GameManager.ReleaseKey;
+    readonly string shippedKey = PackageList.ReleaseKey;
     readonly ECDsa key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
 
-    public StartTests() => GameManager.ReleaseKey = key.ExportSubjectPublicKeyInfoPem();
+    public StartTests() => PackageList.ReleaseKey = key.ExportSubjectPublicKeyInfoPem();
 
     public override void Dispose()
     {
         base.Dispose();
-        GameManager.ReleaseKey = shippedKey;
+        PackageList.ReleaseKey = shippedKey;
         key.Dispose();
     }
 
@@ -105,7 +105,7 @@ public sealed partial class StartTests : CleanInstallTest
         Assert.Equal(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, textFile)),
             File.ReadAllBytes(Path.Combine(Data, textFile)));
         Assert.Equal("1.0", App.Find("Version")!.Require<Text>().Value);
-        Assert.True(GameManager.CopyIsCurrent());
+        Assert.True(GameCopy.IsCurrent());
     }
 
     [Fact]
@@ -217,14 +217,15 @@ public sealed partial class StartTests : CleanInstallTest
         byte[] packageBytes = File.ReadAllBytes(Path.Combine(target, name)),
             list = Encoding.UTF8.GetBytes($"{Line(name, packageBytes)}\n{Line("Version.txt", "2.0\n"u8.ToArray())}");
         OfferVersion("2.0", list, key);
-        Action<string> before = GameManager.ShowFolder;
-        GameManager.ShowFolder = folder => shownFolder = folder;
+        Action<string> before = ProgramUpdate.ShowFolder;
+        ProgramUpdate.ShowFolder = folder => shownFolder = folder;
         try
         {
             StartGame();
             WaitForLogin();
             GameManager manager = MainManager.Instance.GameManager!;
-            Assert.Equal(("2.0", null, "2.0"), (manager.NewProgram(), manager.NewProgram(), manager.NewProgram(true)));
+            ProgramUpdate update = manager.Program;
+            Assert.Equal(("2.0", null, "2.0"), (update.GetNewVersion(), update.GetNewVersion(), update.GetNewVersion(true)));
             // A byte was changed on the way.
             File.WriteAllBytes(Path.Combine(target, name), [.. packageBytes[..^1], (byte)(packageBytes[^1] + 1)]);
             manager.DownLoadApk();
@@ -239,7 +240,7 @@ public sealed partial class StartTests : CleanInstallTest
             Assert.Empty(errors);
             Assert.Equal("1.0", App.Find("Version")!.Require<Text>().Value);
         }
-        finally { GameManager.ShowFolder = before; }
+        finally { ProgramUpdate.ShowFolder = before; }
     }
 
     /// <summary>Everything that was loaded from the old files is loaded again from the new ones, including scripts and
@@ -379,7 +380,7 @@ public sealed partial class StartTests : CleanInstallTest
         WaitForLogin();
         MainManager.Instance.GameManager!.DownLoadApk();
         WaitUntil(() => File.Exists(arrival), "The download did not start.");
-        Assert.True(MainManager.Instance.GameManager.GiveUpProgram());
+        Assert.True(MainManager.Instance.GameManager.Program.Cancel());
         WaitUntil(() => !File.Exists(arrival), "The partial download was not deleted.", 10);
         Assert.DoesNotContain(errors, text => text.Contains(name));
     }
@@ -508,7 +509,7 @@ public sealed partial class StartTests : CleanInstallTest
         GameFolders.Data = Path.Combine(Data + ".new", "data");
         StartGame();
         ConfirmMessage();
-        Assert.False(GameManager.CopyIsCurrent());
+        Assert.False(GameCopy.IsCurrent());
         GameFolders.Data = Data;
         File.Delete(Data + ".new");
         errors.Clear();

@@ -50,11 +50,11 @@ end
 -- Shows the speaker's face, on the side from which he looks, or another image in its place.
 local function ShowFace(step)
     local image, says = panel:Find(Image, "words/face"), panel:Find(Widget, "words/says")
-    local man = step.Role and Evening.Person(step.Role)
-    image.Visible = man ~= nil or (step.Image or "") ~= ""
+    local player = step.Role and Evening.Person(step.Role)
+    image.Visible = player ~= nil or (step.Image or "") ~= ""
     if (step.Image or "") ~= "" then image.Source = step.Image
-    elseif man then
-        Stage.Face(image, man)
+    elseif player then
+        PlayerModels.ShowFace(image, player)
         faceImage = image
     end
     local right = step.Direction == 1
@@ -63,14 +63,14 @@ local function ShowFace(step)
 end
 
 local function ClearFace()
-    if faceImage and alive(faceImage) then Stage.Clear(faceImage) end
+    if faceImage and alive(faceImage) then PlayerModels.Clear(faceImage) end
     faceImage = nil
 end
 
 local function Say(who, key)
     if not alive(panel) then panel = Screen.Make("ui/Guide/Main", Screen.Panel().Node) end
     panel:Find(Text, "words/says/speaker").Value = LTLocalization.Say(who or "")
-    panel:Find(Text, "words/says/line").Value = Words.Of(key)
+    panel:Find(Text, "words/says/line").Value = Texts.Get(key)
     panel:Find(Image, "words/says/bar").Color = Club.Colour()
     panel:Find(Widget, "words/says/more").Visible = false
     panel:Play("in")
@@ -195,7 +195,7 @@ function Guide.Talks() return alive(panel) end
 -- Whether Enter only continues the guide and must not open anything. Steps that ask for that, and clicks, work as usual.
 function Guide.GoesOn()
     local opens = currentStep and currentStep.GuideType == Button and not currentStep.NoClick
-    return (name ~= nil and not awaited and not opens or isEndKeyHeld) and Screen.ByKey()
+    return (name ~= nil and not awaited and not opens or isEndKeyHeld) and MenuBar.IsKeyHeld()
 end
 
 -- Ends the guide. Returns whether there was one. `leaves`: the user has only gone to another screen, and sees the rest when he
@@ -206,7 +206,7 @@ function Guide.End(leaves)
         -- Users who leave twice at the same step do not want to see it.
         local step = tonumber(Manager().GuideIndex) or 1
         Club.now.seen[name] = leaves and not isLast and step ~= Club.now.seen[name] and step or true
-        Club.Save()
+        ClubStorage.Save()
     end
     name, currentStep = nil, nil
     ClearFace()

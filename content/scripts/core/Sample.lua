@@ -2,7 +2,7 @@
 local Sample = {}
 
 local function Usual()
-    Club.Found { slot = 12, name = "Ironquay", short = "IRO", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1908 }
+    Club.Create { slot = 12, name = "Ironquay", short = "IRO", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1908 }
     local now = Club.now
     now.season.order = { 11, 10, 13, 14, 15, 16, 9 }
     now.season.seed = 4
@@ -10,7 +10,7 @@ local function Usual()
     now.sessions = 2
     now.seen = { Welcome = true, LineUp = true, Gentler = "no" }
     now.moments = { ["1"] = 3, ["2"] = 1, ["3"] = 2 }
-    Club.Scout(Draw.New(7))
+    Club.Scout(Random.New(7))
     return now
 end
 
@@ -22,21 +22,21 @@ end
 
 -- Adds players until the squad is full.
 local function Fill()
-    while #Club.now.men < Club.Most do
-        Club.TakeScouted()
-        Club.Scout(Draw.New(#Club.now.men))
+    while #Club.now.men < Club.MaxPlayers do
+        Club.SignScouted()
+        Club.Scout(Random.New(#Club.now.men))
     end
 end
 
 -- Simulates this many league matches. Players found by the scout may join.
 local function Play(matches)
-    local draw = Draw.New(Club.now.season.seed, matches)
+    local random = Random.New(Club.now.season.seed, matches)
     for _ = 1, matches do
-        local won, lost = Season.Score(draw, math.floor(LineUp.Strength()), Season.Strength(Season.Fixture().other))
-        local men = {}
-        for place, id in ipairs(Club.now.eleven.men) do men[id] = { goals = place == 11 and won or 0 } end
-        Matches.Count("league", won, lost, men)
-        Club.TakeScouted()
+        local won, lost = Season.SimulateScore(random, math.floor(LineUp.Strength()), Season.Strength(Season.Fixture().other))
+        local players = {}
+        for place, id in ipairs(Club.now.eleven.men) do players[id] = { goals = place == 11 and won or 0 } end
+        MatchResult.Apply("league", won, lost, players)
+        Club.SignScouted()
     end
 end
 
@@ -45,8 +45,8 @@ local clubs = {
     Usual = Usual,
     Fresh = function()
         Usual()
-        Club.Found { slot = 9, name = "W", short = "WWW", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 3 }
-        Club.Scout(Draw.New(8))
+        Club.Create { slot = 9, name = "W", short = "WWW", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 3 }
+        Club.Scout(Random.New(8))
     end,
     -- The scout has found an exceptional talent.
     Talent = function() Usual().scout.top = 93 end,
@@ -58,13 +58,13 @@ local clubs = {
     Few = function()
         local now = Usual()
         for i = #now.men, 1, -1 do
-            if not LineUp.Place(now.men[i].id) and #now.men > 11 then table.remove(now.men, i) end
+            if not LineUp.SlotOf(now.men[i].id) and #now.men > 11 then table.remove(now.men, i) end
         end
-        LineUp.Mend(true)
+        LineUp.ReplaceUnavailable(true)
     end,
     Banned = function()
-        for _, man in ipairs(Usual().men) do man.out, man.cards = 1, 2 end
-        LineUp.Mend(true)
+        for _, player in ipairs(Usual().men) do player.out, player.cards = 1, 2 end
+        LineUp.ReplaceUnavailable(true)
     end,
     Lost = function()
         local now = Played(0, 5)
@@ -95,7 +95,7 @@ local clubs = {
     -- In its third season, with the longest name that fits and a full squad.
     Third = function()
         Usual()
-        Club.Found {
+        Club.Create {
             slot = 9, name = "Wanderers Bluehavn", short = "WAN", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 12,
         }
         Club.now.seen = { Welcome = true, LineUp = true, Gentler = "no" }
@@ -104,36 +104,36 @@ local clubs = {
             Club.NextSeason()
         end
         Play(4)
-        Club.Scout(Draw.New(10))
+        Club.Scout(Random.New(10))
     end,
     Over = function()
         Played(1, 1)
         Club.NextSeason()
-        Club.Scout(Draw.New(9))
+        Club.Scout(Random.New(9))
     end,
 }
 
 -- The result panel's data for the last match, as one of the league or of the cup.
 local function Report(kind)
-    local now, men = Club.now, {}
-    local round = math.max(1, Season.Round())
+    local now, players = Club.now, {}
+    local round = math.max(1, Season.Played())
     local score = now.season.results[round] or { 2, 1 }
     if kind == "league" then table.remove(now.season.results) else now.cup.round = math.min(3, now.cup.round) end
-    for _, id in ipairs(now.eleven.men) do men[id] = {} end
+    for _, id in ipairs(now.eleven.men) do players[id] = {} end
     local level = kind == "cup" and score[1] == score[2]
-    local news = Matches.Count(kind, score[1], score[2], men, false, level and 1)
+    local news = MatchResult.Apply(kind, score[1], score[2], players, false, level and 1)
     local function Side(id, goals, scorer)
         local shirts = id == now.slot and now.shirts or Squads[id].shirts
         local minutes = { scorer .. " 12", 34, 58, 71, 80 }
-        return { name = Club.Town(id), crest = Club.Crest(id), goals = goals, shirt = shirts[1],
-            scorers = Words.List(unpack(minutes, 1, goals)) }
+        return { name = Club.DisplayName(id), crest = Club.Crest(id), goals = goals, shirt = shirts[1],
+            scorers = Texts.List(unpack(minutes, 1, goals)) }
     end
     return {
         own = Side(now.slot, score[1], "Kovarin"), other = Side(now.season.order[round], score[2], "Fendale"),
-        ending = level and Words.Of("AfterPenalties", 4, 3), news = Matches.News(kind, news),
+        ending = level and Texts.Get("AfterPenalties", 4, 3), news = MatchNews.Get(kind, news),
         scouted = news.scouted ~= nil, back = "Home",
         figures = { "54%", "46%", "11(6)", "8(2)", "4(1)", "7(3)", "5", "3", "7", "4", "81%", "77%" },
-        best = { man = Club.Man(now.eleven.men[11]), rating = 8.4, ofAll = true, praise = { "HatTrick", "MostPasses" } },
+        best = { man = Club.Player(now.eleven.men[11]), rating = 8.4, ofAll = true, praise = { "HatTrick", "MostPasses" } },
     }
 end
 
@@ -148,10 +148,10 @@ local friends = {
     },
 }
 
--- Shows a screen with one of these clubs: "Squad LineUp", "Eleven 14".
+-- Shows a screen with one of these clubs: "Squad LineUp", "OtherLineUp 14".
 function Sample.Show(club, screen)
     clubs[club]()
-    MenuStage.Wear(Club.Colour())
+    MenuStage.SetClubColor(Club.Colour())
     local name, thing = screen:match("^(%S+)%s*(.*)$")
     Screen.Close()
     if name == "MatchLoading" then Matches.coming = { Club.now, Matches.Guests(14) } end
@@ -167,7 +167,7 @@ function Sample.Show(club, screen)
     -- Skips the film that introduces the player.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
     if thing == "Friends" then
-        Network.Ask, Network.IsHere = function(_, _, answered) answered(friends) end, function() return false end
+        Network.Ask, Connection.IsLocal = function(_, _, answered) answered(friends) end, function() return false end
     end
     -- "Evening 3 Lights": the conversation after its match.
     local number, talk = tostring(thing):match("^(%d+) (%S+)$")
@@ -180,8 +180,8 @@ function Sample.Screens()
     return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
         "Academy", "Online", "Online Friends", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys",
         "Settings About", "Card", "Result", "Result Won", "Result Up", "Result Lost", "Result cup Won", "Result cup Lost",
-        "Result cup Level", "Found", "Eleven 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up", "Home Lost",
-        "Home Down", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
+        "Result cup Level", "NewClub", "OtherLineUp 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up",
+        "Home Lost", "Home Down", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
 -- The club's next match is the fifth, and its squad is full.
@@ -197,8 +197,8 @@ function Sample.Teams(kind, number, club)
     if club then clubs[club]() end
     MatchModule.Kind, Matches.number, Academy.man = kind or "league", number, Club.now.men[3]
     -- The season may be over.
-    if MatchModule.Kind == "league" and Season.Over() then Club.NextSeason() end
-    LuaHelper.GetMatchSetting():SetMatchDefine(Matches.Define())
+    if MatchModule.Kind == "league" and Season.IsOver() then Club.NextSeason() end
+    LuaHelper.GetMatchSetting():SetMatchDefine(MatchKinds.Get("define"))
     Matches.Teams()
 end
 

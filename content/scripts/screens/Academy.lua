@@ -3,8 +3,8 @@ local Academy = { tab = "Academy" }
 
 function Academy:Show(ui, id)
     self.ui = ui
-    if AppConst.PracticeOn then Club.now.sessions = Club.Sessions end
-    self.man = Club.Man(id or 0) or self.man and Club.Man(self.man.id) or self:Next()
+    if AppConst.PracticeOn then Club.now.sessions = Club.MaxSessions end
+    self.man = Club.Player(id or 0) or self.man and Club.Player(self.man.id) or self:Next()
     self:Draw(true)
     -- A key still meant for a shot at the end of the drill must not start another session.
     self.fresh = self.grown ~= nil
@@ -16,8 +16,8 @@ end
 -- The youngest of the eleven, who can still improve the most.
 function Academy:Next()
     local best
-    for _, man in ipairs(LineUp.Men()) do
-        if man.role ~= 1 and (not best or man.age < best.age) then best = man end
+    for _, player in ipairs(LineUp.Players()) do
+        if player.role ~= 1 and (not best or player.age < best.age) then best = player end
     end
     return best
 end
@@ -33,48 +33,48 @@ function Academy:Weakest(abilities, strong)
 end
 
 function Academy:Draw(fresh)
-    local ui, man, left = self.ui, self.man, Club.now.sessions
-    ui:Find(Text, "answer/name").Value = man.name
-    local strength = Words.Of("StrengthOf", Man.Strength(man))
-    ui:Find(Text, "answer/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age), strength)
+    local ui, player, left = self.ui, self.man, Club.now.sessions
+    ui:Find(Text, "answer/name").Value = player.name
+    local strength = Texts.Get("StrengthOf", Player.Strength(player))
+    ui:Find(Text, "answer/about").Value = Texts.List(Texts.Role(player.role), Texts.Get("Age", player.age), strength)
     local sessions = left == 0 and "SessionsNone" or left == 1 and "SessionsOne" or "SessionsMany"
-    ui:Find(Text, "answer/left").Value = Words.Of(sessions, left)
-    local list, abilities = ui:Find(ListView, "list"), Man.Can(man)
+    ui:Find(Text, "answer/left").Value = Texts.Get(sessions, left)
+    local list, abilities = ui:Find(ListView, "list"), Player.AvailableAbilities(player)
     local strong = {}
-    for _, ability in ipairs(Man.Strong(man)) do strong[ability] = true end
+    for _, ability in ipairs(Player.KeyAbilities(player)) do strong[ability] = true end
     list.Render = function(i, row)
         local ability = abilities[i + 1]
-        row.Title = Words.Of("Ability" .. Man.Abilities[ability])
+        row.Title = Texts.Get("Ability" .. Player.Abilities[ability])
         row:Find(Text, "title").Bold = strong[ability] or false
-        row:Find(Text, "value").Value = man.a[ability]
+        row:Find(Text, "value").Value = player.a[ability]
         local bar = row:Find(Image, "bar")
-        local colour = strong[ability] and Club.OnPlate(Club.now.shirts[1], "#f07a26")
-        bar.Fill, bar.Color = man.a[ability] / 100, colour or "#aeb8c8"
+        local colour = strong[ability] and Club.ListColour(Club.now.shirts[1], "#f07a26")
+        bar.Fill, bar.Color = player.a[ability] / 100, colour or "#aeb8c8"
     end
     list.Changed = function() self:About(self:Chosen()) end
     list.Chosen = function(row)
-        if Screen.Means(row) then self:Drill(self:Chosen()) end
+        if MenuBar.IsChosen(row) then self:Drill(self:Chosen()) end
     end
     list.Count = #abilities
     self:Ground()
     self:About(self:Chosen())
     if fresh then
         list:RowAt(self:Weakest(abilities, strong) - 1).Focused = true
-        self.model = Stage.Show(ui:Find(Image, "man"), man, "crossed")
+        self.model = PlayerModels.Show(ui:Find(Image, "man"), player, "crossed")
     end
 end
 
 -- Shows what the player gains once he has learnt an ability for good.
 function Academy:About(ability)
-    local certificate, missing = Certificates[ability], Man.Missing(self.man, ability)
-    local does = Words.Of(self.man.role == 1 and certificate.keeper or certificate.does)
+    local certificate, missing = Certificates[ability], Player.SessionsLeft(self.man, ability)
+    local does = Texts.Get(self.man.role == 1 and certificate.keeper or certificate.does)
     local text = missing == 0 and "LearntForGood" or missing == 1 and "LearntAfterOne" or "LearntAfter"
-    self.ui:Find(Text, "learns").Value = Words.Of(text, Words.Number(missing), does)
+    self.ui:Find(Text, "learns").Value = Texts.Get(text, Texts.Number(missing), does)
 end
 
 -- The ability that is selected in the list.
 function Academy:Chosen()
-    return Man.Can(self.man)[math.max(0, self.ui:Find(ListView, "list").Selected) + 1]
+    return Player.AvailableAbilities(self.man)[math.max(0, self.ui:Find(ListView, "list").Selected) + 1]
 end
 
 -- The training ground. It grows with the strength of the eleven, and helps everybody a little.
@@ -84,33 +84,30 @@ function Academy:Ground()
         if strength >= level * 2 then phase = i end
     end
     local following = Grounds[phase + 1]
-    self.ui:Find(Text, "ground/name").Value = Words.Of("Ground" .. phase)
-    self.ui:Find(Text, "ground/next").Value = following and Words.Of("GroundNext", following * 2, math.floor(strength))
-        or Words.Of("GroundLast")
+    self.ui:Find(Text, "ground/name").Value = Texts.Get("Ground" .. phase)
+    self.ui:Find(Text, "ground/next").Value = following and Texts.Get("GroundNext", following * 2, math.floor(strength))
+        or Texts.Get("GroundLast")
 end
 
 -- The drills for each ability, as rows of `MatchDefine`. Goalkeepers train without a drill.
 local drills = { 13, 14, 15, 15, 13, 16, 16 }
 
--- The first eleven against the reserves. The user chooses which of them he leads.
-Academy.Friendly = 8
-
 -- With a drill, a session brings more than without.
 function Academy:Drill(ability)
     if self.fresh then return end
-    if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
+    if Club.now.sessions == 0 then return Dialog.ShowTip("SessionsLater") end
     if self.man.role == 1 or not drills[ability] then return self:Train(ability) end
-    if not Man.Learns(self.man, ability) then return Screen.Tell("LearntAll") end
+    if not Player.CanTrain(self.man, ability) then return Dialog.ShowTip("LearntAll") end
     self.drill = ability
     Matches.Begin("drill", drills[ability])
 end
 
 -- Puts the trainee in the position that the drill needs.
-function Academy.Bring(men, place)
-    for i, man in ipairs(men) do
-        if man.id == Academy.man.id then men[i], men[place] = men[place], man return end
+function Academy.Bring(players, place)
+    for i, player in ipairs(players) do
+        if player.id == Academy.man.id then players[i], players[place] = players[place], player return end
     end
-    men[place] = Academy.man
+    players[place] = Academy.man
 end
 
 -- A drill is over. Leaving early does not count as training.
@@ -118,17 +115,17 @@ function Academy.Drilled(given)
     if not given then
         local goals = LuaHelper.GetMatchSetting().DrillGoals
         Academy.grown, Academy.learnt = Club.Train(Academy.man, Academy.drill, goals > 0 and 5 or 4)
-        Club.Save()
+        ClubStorage.Save()
     end
     Matches.Leave("Academy")
 end
 
 function Academy:Train(ability)
     if self.fresh then return end
-    if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
+    if Club.now.sessions == 0 then return Dialog.ShowTip("SessionsLater") end
     local grown, learnt = Club.Train(self.man, ability, 2)
-    if not grown then return Screen.Tell("LearntAll") end
-    Club.Save()
+    if not grown then return Dialog.ShowTip("LearntAll") end
+    ClubStorage.Save()
     self:Draw()
     self:Grown(grown, learnt)
 end
@@ -138,10 +135,10 @@ function Academy:Grown(grown, learnt)
     -- The gain appears beside him for a moment.
     local more = self.ui:Find(Text, "more")
     more.Value, more.Color = grown > 0 and "+" .. grown or "", Club.Colour()
-    if learnt then Screen.Tell("HasLearntForGood", self.man.name) end
+    if learnt then Dialog.ShowTip("HasLearntForGood", self.man.name) end
     Tween.StopAll(more)
     Tween.Run(more, 1.2, function(part) more.Alpha = part < 0.1 and part * 10 or math.min(1, (1 - part) * 3) end, Ease.Linear)
-    Screen.Refresh()
+    MenuBar.Refresh()
 end
 
 -- The next player of the squad, or the previous one.
@@ -151,7 +148,7 @@ function Academy:Other(way)
 end
 
 function Academy:Hide()
-    Stage.Clear(self.ui:Find(Image, "man"))
+    PlayerModels.Clear(self.ui:Find(Image, "man"))
 end
 
 function Academy:Hints()
@@ -160,7 +157,7 @@ function Academy:Hints()
         { key = "D", pad = "RT", text = "HintWithout", call = function() self:Train(self:Chosen()) end },
         { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
-        { key = "F", pad = "Back", text = "HintFriendly", call = function() Matches.Begin("practice", Academy.Friendly) end },
+        { key = "F", pad = "Back", text = "HintFriendly", call = function() Matches.Begin("friendly") end },
         { key = "G", pad = "LT", text = "HintGuides", call = function()
             Club.now.seen = {}
             Screen.Open("Home")

@@ -10,45 +10,45 @@ local films = { "Scout", "ScoutAlone", "ScoutByChance" }
 -- The presentation of a great talent.
 local talentLevel = 3
 
-local function BestAbilities(man)
-    local abilities = { unpack(Man.Can(man)) }
-    table.sort(abilities, function(a, b) return man.a[a] > man.a[b] or man.a[a] == man.a[b] and a < b end)
+local function BestAbilities(player)
+    local abilities = { unpack(Player.AvailableAbilities(player)) }
+    table.sort(abilities, function(a, b) return player.a[a] > player.a[b] or player.a[a] == player.a[b] and a < b end)
     return abilities
 end
 
 function Card:Show(ui)
-    local man = Club.now.scout
+    local player = Club.now.scout
     self.ui = ui
     -- An image without a texture is white, and this one fills the window.
     ui:Find(Image, "man").Visible = false
     ui:Find(Image, "report/bar").Color = Club.Colour()
-    ui:Find(Text, "report/what").Value = Words.Of(man.cup and "CupTalent" or "ScoutReport")
-    ui:Find(Text, "name").Value = man.name
+    ui:Find(Text, "report/what").Value = Texts.Get(player.cup and "CupTalent" or "ScoutReport")
+    ui:Find(Text, "name").Value = player.name
     -- Long names need a smaller font.
-    ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
-    ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n"
-        .. Words.Of("ComesFrom", Club.Town(man.from))
-    local rival, _, worth = LineUp.Rival(man)
-    local grows = Man.Reach(man) >= Man.Strength(man) + worthWaiting
-    ui:Find(Text, "report/ours").Value = Words.Of(grows and "HisStrengthGrows" or "HisStrength", Man.Strength(man),
-        Man.Reach(man)) .. "\n" .. Words.Of("AgainstOurs", rival.name, worth)
-    for i, ability in ipairs({ unpack(BestAbilities(man), 1, 3) }) do
-        ui:Find(Text, "figures/value" .. i).Value = man.a[ability]
-        ui:Find(Text, "figures/what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
+    ui:Find(Text, "name").FontSize = math.min(296, 2000 / #player.name)
+    ui:Find(Text, "report/about").Value = Texts.List(Texts.Role(player.role), Texts.Get("Age", player.age)) .. "\n"
+        .. Texts.Get("ComesFrom", Club.DisplayName(player.from))
+    local rival, _, worth = LineUp.ReplacedBy(player)
+    local grows = Player.Potential(player) >= Player.Strength(player) + worthWaiting
+    ui:Find(Text, "report/ours").Value = Texts.Get(grows and "HisStrengthGrows" or "HisStrength", Player.Strength(player),
+        Player.Potential(player)) .. "\n" .. Texts.Get("AgainstOurs", rival.name, worth)
+    for i, ability in ipairs({ unpack(BestAbilities(player), 1, 3) }) do
+        ui:Find(Text, "figures/value" .. i).Value = player.a[ability]
+        ui:Find(Text, "figures/what" .. i).Value = Texts.Get("Ability" .. Player.Abilities[ability])
     end
     local level = 0
     for i, ceiling in ipairs(ceilings) do
-        if man.top >= ceiling then level = i end
+        if player.top >= ceiling then level = i end
     end
     -- A player who joins the winner of the cup is always presented as a great talent.
-    if man.cup then level = math.max(level, talentLevel) end
+    if player.cup then level = math.max(level, talentLevel) end
     local take, leave = ui:Find(Widget, "take"), ui:Find(Widget, "leave")
     take.Clicked, leave.Clicked = function() self:Take() end, function() self:Leave() end
     -- The film is shown once for each player. The key that ends it must not press a button, too.
-    local hasSeenFilm = self.known == man.name
-    self.known, take.Touchable, leave.Touchable = man.name, hasSeenFilm, hasSeenFilm
+    local hasSeenFilm = self.known == player.name
+    self.known, take.Touchable, leave.Touchable = player.name, hasSeenFilm, hasSeenFilm
     local function Present()
-        Stage.Meet(ui:Find(Image, "man"), man, level)
+        PlayerModels.Introduce(ui:Find(Image, "man"), player, level)
         take.Focused = true
     end
     if hasSeenFilm then return Present() end
@@ -60,7 +60,7 @@ function Card:Show(ui)
         ui.Node:Play("in")
         ui:After(0.3, function() take.Touchable, leave.Touchable = true, true end)
     end
-    self.film:Play(films[(#man.name + man.age) % #films + 1], false)
+    self.film:Play(films[(#player.name + player.age) % #films + 1], false)
 end
 
 -- The film can be skipped.
@@ -74,34 +74,34 @@ end
 function Card:Take()
     -- A double click must not add him twice.
     if not Club.now.scout then return end
-    local man = Club.now.scout
-    if #Club.now.men >= Club.Most then return self:MakeRoom(man, (Club.Spare())) end
-    local rival, gain = LineUp.Rival(man)
-    Club.TakeScouted()
+    local player = Club.now.scout
+    if #Club.now.men >= Club.MaxPlayers then return self:MakeRoom(player, (Club.ReleaseCandidates())) end
+    local rival, gain = LineUp.ReplacedBy(player)
+    Club.SignScouted()
     -- If he is better than the player in his position, he replaces him at once.
-    if gain > 0 and LineUp.Swap(man.id, rival.id) then Screen.Tell("PlaysFor", man.name, rival.name)
-    else Screen.Tell("Benched", man.name) end
-    Club.Save()
+    if gain > 0 and LineUp.Swap(player.id, rival.id) then Dialog.ShowTip("PlaysFor", player.name, rival.name)
+    else Dialog.ShowTip("Benched", player.name) end
+    ClubStorage.Save()
     Screen.Open("Home")
 end
 
 -- Asks who has to leave for him: the player who would be missed least, or somebody else. After somebody else was released, this
 -- screen opens again. With Enter alone, the better player joins, and the next match follows.
-function Card:MakeRoom(man, spare)
+function Card:MakeRoom(player, spare)
     local function Choose()
-        Screen.Tell("SquadFullChoose", man.name)
+        Dialog.ShowTip("SquadFullChoose", player.name)
         SquadMen.makesRoom = true
         Screen.Open("Squad", "Men")
     end
-    Screen.Ask(Words.Of("SquadFull"), Words.Of("SquadFullHow", spare.name, Man.Strength(spare), man.name), function()
-        Club.LetGo(spare)
+    Dialog.Ask(Texts.Get("SquadFull"), Texts.Get("SquadFullHow", spare.name, Player.Strength(spare), player.name), function()
+        Club.Release(spare)
         self:Take()
     end, Choose, "SquadFullGo", "SquadFullOther")
 end
 
 function Card:Leave()
     Club.now.scout = nil
-    Club.Save()
+    ClubStorage.Save()
     Screen.Open("Home")
 end
 

@@ -10,53 +10,53 @@ end
 
 function Cup:Turn()
     self.ui:Find(Widget, "cup").Visible, self.ui:Find(Widget, "moments").Visible = self.page == "Cup", self.page == "Moments"
-    Stage.Clear(self.ui:Find(Image, "man"))
+    PlayerModels.Clear(self.ui:Find(Image, "man"))
     self.ui:Find(Image, "man").Visible = false
     if self.page == "Cup" then self:Rounds() else self:Moments() end
 end
 
 local function Status(cup, open)
-    if cup.round > 3 then return "CupWon", "CupWonHow" end
+    if Season.IsCupWon() then return "CupWon", "CupWonHow" end
     if cup.out then return "CupOut", "CupOutHow" end
     return rounds[cup.round], not open and "CupLater" or cup.round == #rounds and "CupLast" or "CupOpen"
 end
 
 function Cup:Rounds()
-    local ui, cup, open = self.ui, Club.now.cup, Matches.CupOpen()
+    local ui, cup, open = self.ui, Club.now.cup, Season.IsCupOpen()
     local answer, how = Status(cup, open)
-    ui:Find(Text, "cup/answer").Value = Words.Of(answer)
-    ui:Find(Text, "cup/how").Value = Words.Of(how, Club.Town(Matches.CupOpponent()), 2 * math.min(3, cup.round))
+    ui:Find(Text, "cup/answer").Value = Texts.Get(answer)
+    ui:Find(Text, "cup/how").Value = Texts.Get(how, Club.DisplayName(Season.CupOpponent()), 2 * math.min(3, cup.round))
     local list = ui:Find(ListView, "cup/rounds")
     list.Render = function(i, row)
         local round = i + 1
         local title = row:Find(Text, "title")
-        title.Value = Words.Of(rounds[round])
+        title.Value = Texts.Get(rounds[round])
         title.Bold = round == cup.round
         title.Color = round == cup.round and not cup.out and "#fff" or "#aeb8c8"
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
         local canPlay = open and round == cup.round
         local when = round < cup.round and "CupDone" or cup.out and (round == cup.round and "CupLost" or "CupNo")
-            or canPlay and "CupNow" or Season.Round() >= 2 * round and "CupThen" or "CupAfter"
-        row:Find(Text, "what").Value = Words.Of(when, 2 * round)
+            or canPlay and "CupNow" or Season.Played() >= 2 * round and "CupThen" or "CupAfter"
+        row:Find(Text, "what").Value = Texts.Get(when, 2 * round)
     end
     list.Count = #rounds
     local play = ui:Find(Widget, "cup/play")
     play.Visible = open
     play.Clicked = function() Matches.Begin("cup") end
     if open then play.Focused = true end
-    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), cup.round > 3 and "trophy" or "ball")
+    PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), Season.IsCupWon() and "trophy" or "ball")
 end
 
 function Cup:Moments()
     local list = self.ui:Find(ListView, "moments/list")
     list.Render = function(i, row)
         local done = Club.now.moments[tostring(i + 1)] or 0
-        row.Title = Words.Of("Moment" .. i + 1)
+        row.Title = Texts.Get("Moment" .. i + 1)
         row:Find(Text, "dots").Value = ("●"):rep(done) .. ("○"):rep(3 - done)
     end
     list.Changed = function() self:Moment(list.Selected + 1) end
     list.Chosen = function(row)
-        if Screen.Means(row) then self:Begin() end
+        if MenuBar.IsChosen(row) then self:Begin() end
     end
     list.Count = #Stages
     -- The last moment stays selected, as the user may want to try it again.
@@ -73,36 +73,36 @@ end
 
 function Cup:Moment(number)
     local ui, stage = self.ui:Find(Widget, "moments"), Stages[number]
-    ui:Find(Text, "name").Value = Words.Of("Moment" .. number)
-    ui:Find(Text, "when").Value = Words.Of("MomentWhen", stage.start[1], Club.Town(Matches.MomentOpponent(number)))
+    ui:Find(Text, "name").Value = Texts.Get("Moment" .. number)
+    ui:Find(Text, "when").Value = Texts.Get("MomentWhen", stage.start[1], Club.DisplayName(Moments.Opponent(number)))
     local score, other = ui:Find(Text, "score"), ui:Find(Image, "other")
     score.Value = stage.score[1] .. "–" .. stage.score[2]
     ui:Find(Image, "own").Source = Club.Crest(Club.now.slot)
-    other.Source = Club.Crest(Matches.MomentOpponent(number))
+    other.Source = Club.Crest(Moments.Opponent(number))
     other.At = Vector2(score.At.X + score.Extent.X + 14, other.At.Y)
     for i = 1, 3 do
-        local done = Matches.TaskDone(number, i)
-        ui:Find(Text, "task" .. i).Value = Words.Of("Task" .. i)
+        local done = Moments.IsTaskDone(number, i)
+        ui:Find(Text, "task" .. i).Value = Texts.Get("Task" .. i)
         ui:Find(Text, "task" .. i).Color = done and "#fff" or "#dfe5ee"
         ui:Find(Image, "done" .. i).Color = done and Club.Colour() or "#ffffff30"
     end
-    local coach, tasks = Matches.NextCoach()
-    local joins = coach and Words.Of("Trainer" .. coach)
-    ui:Find(Text, "tasks").Value = Words.Of(coach and "CoachNext" or "TasksDone", Matches.Tasks(), #Stages * 3, tasks, joins)
+    local coach, tasks = Moments.NextCoach()
+    local joins = coach and Texts.Get("Trainer" .. coach)
+    ui:Find(Text, "tasks").Value = Texts.Get(coach and "CoachNext" or "TasksDone", Moments.TasksDone(), #Stages * 3, tasks, joins)
 end
 
 function Cup:Hide()
     -- The dot on the tab is for the cup, so its page opens first. Only those who return from a moment see the moments again.
     if not self.tries then self.page = "Cup" end
     self.tries = false
-    Stage.Clear(self.ui:Find(Image, "man"))
+    PlayerModels.Clear(self.ui:Find(Image, "man"))
 end
 
 function Cup:Hints()
     if self.page == "Moments" then
         return { { key = "Enter", pad = "A", text = "Play", call = function() self:Begin() end } }
     end
-    return Matches.CupOpen() and { { key = "Enter", pad = "A", text = "Play" } } or {}
+    return Season.IsCupOpen() and { { key = "Enter", pad = "A", text = "Play" } } or {}
 end
 
 return Cup

@@ -40,8 +40,8 @@ function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
 -- After the evening, the line-up is restored.
 function Evening.Return()
     local story = Club.now.story
-    if Club.Man(Club.Boy) and Club.Man(story.instead) then LineUp.Swap(Club.Boy, story.instead) end
-    if LineUp.Place(story.captain) then Club.now.eleven.captain = story.captain end
+    if Club.Player(Club.StoryPlayer) and Club.Player(story.instead) then LineUp.Swap(Club.StoryPlayer, story.instead) end
+    if LineUp.SlotOf(story.captain) then Club.now.eleven.captain = story.captain end
     story.instead, story.captain = nil, nil
 end
 
@@ -52,7 +52,7 @@ function Evening:Show(ui, number, talk)
     if not talk then Evening.Return() end
     local evening = evenings[self.number]
     -- On the first evening, the stands are empty.
-    MenuStage.Fill(self.number > 1)
+    MenuStage.ShowCrowd(self.number > 1)
     local stage = DialogueHelper.On(ui)
     self.stage, self.over = stage, false
     stage:Init(DialogueFunctions(self))
@@ -68,8 +68,8 @@ function Evening:Show(ui, number, talk)
         image.Visible = name ~= nil
         if name then
             name = name == "Boy" and self.Boy() or name
-            local man = Evening.Person(name)
-            local model = Stage.Show(image, man, nil, man.shirt)
+            local player = Evening.Person(name)
+            local model = PlayerModels.Show(image, player, nil, player.shirt)
             image.Node.Name = "Actor_" .. name
             stage:SetActor(name, model)
             table.insert(self.actors, { image = image, model = model })
@@ -106,8 +106,8 @@ end
 -- Shows the title before the evening begins.
 function Evening:Name()
     local title = Screen.Make("ui/Evening/Title", self.ui.Node)
-    title:Find(Text, "which").Value = Words.Of("Evening" .. self.number)
-    title:Find(Text, "name").Value = Words.Of("EveningName" .. self.number)
+    title:Find(Text, "which").Value = Texts.Get("Evening" .. self.number)
+    title:Find(Text, "name").Value = Texts.Get("EveningName" .. self.number)
     title:Play("in")
     self.stage:After(titleTime, function() if alive(title) then self.stage:DestroyStage(title) end end)
 end
@@ -127,26 +127,26 @@ end
 
 -- The boy chosen on the first evening joins the club. Seeing the evening again changes nothing.
 function Evening:Choose(name)
-    local now, boy = Club.now, Club.Man(Club.Boy)
+    local now, boy = Club.now, Club.Player(Club.StoryPlayer)
     if self:IsOld() or boy and boy.name == name then return end
     now.story.chosen.name = name
-    if not boy and #now.men >= Club.Most then return end
+    if not boy and #now.men >= Club.MaxPlayers then return end
     local from = Evening.Person(name)
-    local man = {
+    local player = {
         name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head,
         skill = 0, tech = {}, a = { unpack(from.a) }, top = from.top, cards = 0, out = 0, played = 0, goals = 0,
     }
     -- If the first evening was abandoned during its match, it starts again, and the user may choose the other boy.
     if boy then
-        for key, value in pairs(man) do boy[key] = value end
-    else Club.Add(man).id = Club.Boy end
+        for key, value in pairs(player) do boy[key] = value end
+    else Club.Add(player).id = Club.StoryPlayer end
 end
 
 -- The key that made a choice must not continue the conversation, too.
 function Evening:Chosen() self.used = true end
 
 function Evening:Update()
-    local pressed, covered = Screen.Pressed("key:Enter", "pad:A", "mouse:Left"), LuaHelper.GetPanelManager().IsCovered
+    local pressed, covered = MenuBar.IsPressed("key:Enter", "pad:A", "mouse:Left"), LuaHelper.GetPanelManager().IsCovered
     if not alive(self.stage) or Screen.Now() ~= self or self.over then return end
     -- The film pauses while something else is read.
     if covered ~= self.covered then
@@ -162,7 +162,7 @@ function Evening:Update()
     -- The last line may have started the match. During a choice, Esc has another meaning.
     if alive(self.stage) and self.choosing ~= self.stage.IsChoosing then
         self.choosing = self.stage.IsChoosing
-        Screen.Hints()
+        MenuBar.ShowHints()
     end
 end
 
@@ -175,14 +175,14 @@ function Evening:Place(where)
     end
     local other = Club.now.eleven.men[best]
     story.captain = story.captain or Club.now.eleven.captain
-    if Club.Man(Club.Boy) and LineUp.Swap(Club.Boy, other) then story.instead = other end
+    if Club.Player(Club.StoryPlayer) and LineUp.Swap(Club.StoryPlayer, other) then story.instead = other end
 end
 
 function Evening:Captain()
-    if not LineUp.Place(Club.Boy) then self:Place("wide") end
-    if not LineUp.Place(Club.Boy) then return end
+    if not LineUp.SlotOf(Club.StoryPlayer) then self:Place("wide") end
+    if not LineUp.SlotOf(Club.StoryPlayer) then return end
     Club.now.story.captain = Club.now.story.captain or Club.now.eleven.captain
-    Club.now.eleven.captain = Club.Boy
+    Club.now.eleven.captain = Club.StoryPlayer
 end
 
 -- The conversation is over.
@@ -196,7 +196,7 @@ function Evening:CheckClose()
         now.story.next = math.max(now.story.next, number + 1)
         Evening.Return()
     end
-    Club.Save()
+    ClubStorage.Save()
     -- A player found by the scout is presented after the evening.
     if self.talk then return Screen.Open(first and now.scout and "Card" or "Home") end
     if number == 1 then
@@ -210,11 +210,11 @@ function Evening.After(number, won)
 end
 
 function Evening:Hide()
-    MenuStage.Fill(false)
+    MenuStage.ShowCrowd(false)
     self.stage:Close()
     -- No music on the way into the match.
     if not MatchModule.Kind then Game.Music() end
-    for _, actor in ipairs(self.actors) do Stage.Clear(actor.image) end
+    for _, actor in ipairs(self.actors) do PlayerModels.Clear(actor.image) end
     local main = LuaHelper.GetMainManager()
     if alive(main) then main:EnterGloryUnLoadAtals() end
 end

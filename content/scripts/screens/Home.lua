@@ -3,10 +3,10 @@ local Home = { tab = "Home", view = "Home" }
 
 -- Another reward that is only one match away, or else the three points of every win.
 local function NextReward()
-    local cup, coming = Club.now.cup, Season.Round() + 1
-    if not cup.out and cup.round <= 3 and coming == 2 * cup.round then return Words.Of("NearCup" .. cup.round) end
-    if Story.After[Club.now.story.next] == Story.Played() + 1 then return Words.Of("NearEvening") end
-    return Words.Of("WinPoints")
+    local cup, coming = Club.now.cup, Season.Played() + 1
+    if not cup.out and not Season.IsCupWon() and coming == 2 * cup.round then return Texts.Get("NearCup" .. cup.round) end
+    if Story.After[Club.now.story.next] == Story.Played() + 1 then return Texts.Get("NearEvening") end
+    return Texts.Get("WinPoints")
 end
 
 -- Two sentences: how the opponents are doing, and what a win would bring.
@@ -14,62 +14,62 @@ local function Sentences(fixture)
     local id, place, own = fixture.other, Season.Place()
     local other, row = Season.Place(fixture.other)
     local how
-    if row.played == 0 then how = Words.Of("HowFirst", Squads[id].form)
-    elseif row.won == row.played and row.played > 1 then how = Words.Of("HowAll", Squads[id].form, Words.Number(row.played))
-    elseif row.lost == row.played and row.played > 1 then how = Words.Of("HowNone", Squads[id].form)
-    elseif row.form[#row.form] == "won" then how = Words.Of("HowWon", Squads[id].form)
-    else how = Words.Of("HowPlace", Squads[id].form, Words.Place(other)) end
+    if row.played == 0 then how = Texts.Get("HowFirst", Squads[id].form)
+    elseif row.won == row.played and row.played > 1 then how = Texts.Get("HowAll", Squads[id].form, Texts.Number(row.played))
+    elseif row.lost == row.played and row.played > 1 then how = Texts.Get("HowNone", Squads[id].form)
+    elseif row.form[#row.form] == "won" then how = Texts.Get("HowWon", Squads[id].form)
+    else how = Texts.Get("HowPlace", Squads[id].form, Texts.Ordinal(other)) end
 
-    local ownPlace, theirPlace = Season.After(1, 0)
-    local gain, decides = nil, Season.Decides()
-    if decides then gain = Words.Of("Last" .. decides)
-    elseif ownPlace == 1 and (place > 1 or own.played == 0) then gain = Words.Of("WinTop", Club.now.name)
-    elseif own.played == 0 then gain = Words.Of("WinPoints")
-    elseif ownPlace < theirPlace and place > other then gain = Words.Of("WinAbove", Club.now.name)
-    elseif ownPlace <= 2 and place > 2 and Club.now.season.league == 2 then gain = Words.Of("WinRise", Club.now.name)
-    elseif ownPlace < place then gain = Words.Of("WinPlace", Words.Place(ownPlace))
-    else gain = ownPlace == 1 and Words.Of("WinStay", Club.now.name) or NextReward() end
+    local ownPlace, theirPlace = Season.PlacesAfter(1, 0)
+    local gain, decides = nil, Season.AtStake()
+    if decides then gain = Texts.Get("Last" .. decides)
+    elseif ownPlace == 1 and (place > 1 or own.played == 0) then gain = Texts.Get("WinTop", Club.now.name)
+    elseif own.played == 0 then gain = Texts.Get("WinPoints")
+    elseif ownPlace < theirPlace and place > other then gain = Texts.Get("WinAbove", Club.now.name)
+    elseif ownPlace <= 2 and place > 2 and Club.now.season.league == 2 then gain = Texts.Get("WinRise", Club.now.name)
+    elseif ownPlace < place then gain = Texts.Get("WinPlace", Texts.Ordinal(ownPlace))
+    else gain = ownPlace == 1 and Texts.Get("WinStay", Club.now.name) or NextReward() end
     return how .. "\n" .. gain
 end
 
 -- `about`: returns the text in brackets after a name.
-local function Names(men, about)
+local function Names(players, about)
     local all = {}
-    for _, man in ipairs(men) do table.insert(all, man.name .. (about and " (" .. about(man) .. ")" or "")) end
-    return Words.List(unpack(all))
+    for _, player in ipairs(players) do table.insert(all, player.name .. (about and " (" .. about(player) .. ")" or "")) end
+    return Texts.List(unpack(all))
 end
 
 -- The players who retire at the end of the season.
 local function RetirementText()
     local old = {}
-    for _, man in ipairs(Club.now.men) do
-        if man.age + 1 >= Man.Stops then table.insert(old, man) end
+    for _, player in ipairs(Club.now.men) do
+        if player.age + 1 >= Player.RetirementAge then table.insert(old, player) end
     end
-    return #old > 0 and "\n" .. Words.Of("Goodbye", Names(old)) or ""
+    return #old > 0 and "\n" .. Texts.Get("Goodbye", Names(old)) or ""
 end
 
 local formLetters = { won = "FormWon", drawn = "FormDrawn", lost = "FormLost" }
 
 local function RecentForm(row)
     local all = {}
-    for i = math.max(1, #row.form - 2), #row.form do table.insert(all, Words.Of(formLetters[row.form[i]])) end
+    for i = math.max(1, #row.form - 2), #row.form do table.insert(all, Texts.Get(formLetters[row.form[i]])) end
     return #all == 0 and "–" or table.concat(all, " ")
 end
 
 -- Three players: in front the best one of the last match, or the top scorer if there was none yet; then the captain, and the
 -- newest.
 function Home:Men()
-    local now, eleven = Club.now, LineUp.Men()
+    local now, eleven = Club.now, LineUp.Players()
     table.sort(eleven, function(a, b)
         if a.goals ~= b.goals then return a.goals > b.goals end
-        return Man.Strength(a) > Man.Strength(b) or Man.Strength(a) == Man.Strength(b) and a.id < b.id
+        return Player.Strength(a) > Player.Strength(b) or Player.Strength(a) == Player.Strength(b) and a.id < b.id
     end)
-    local best, men = Club.Man(self.best or 0) or eleven[1], {}
-    local wanted = { best, Club.Man(now.eleven.captain), now.men[#now.men], unpack(eleven) }
-    for _, man in ipairs(wanted) do
-        if man ~= men[1] and man ~= men[2] and #men < 3 then table.insert(men, man) end
+    local best, players = Club.Player(self.best or 0) or eleven[1], {}
+    local wanted = { best, Club.Player(now.eleven.captain), now.men[#now.men], unpack(eleven) }
+    for _, player in ipairs(wanted) do
+        if player ~= players[1] and player ~= players[2] and #players < 3 then table.insert(players, player) end
     end
-    return unpack(men)
+    return unpack(players)
 end
 
 -- Offers other opponents to users who keep losing or winning. Those who decline are not asked again, unless they accept the
@@ -77,22 +77,22 @@ end
 local function OfferOtherLevel(offer)
     if not offer then return end
     Club.now.seen[offer.name] = "no"
-    Club.Save()
+    ClubStorage.Save()
     -- If the opponents would become stronger, no is the default.
-    local Ask = offer.step > 0 and Screen.AskTwice or Screen.Ask
-    Ask(Words.Of(offer.text), Words.Of(offer.text .. "Ask"), function()
-        Matches.Accept(offer)
-        Club.Save()
+    local Ask = offer.step > 0 and Dialog.Confirm or Dialog.Ask
+    Ask(Texts.Get(offer.text), Texts.Get(offer.text .. "Ask"), function()
+        MatchLevel.Accept(offer)
+        ClubStorage.Save()
     end)
 end
 
 -- Academy players for whom there is no room could join if others left. `offer`: the question that follows.
 function Home:OfferBoys(news, offer)
     local others = { unpack(news.spare, 1, #news.ready) }
-    Screen.AskTwice(Words.Of("BoysReady"), Words.Of("BoysReadyHow", Names(news.ready, Man.Reach),
-        Names(others, Man.Reach)), function()
-        Club.BringUp(news.ready, others)
-        Club.Save()
+    Dialog.Confirm(Texts.Get("BoysReady"), Texts.Get("BoysReadyHow", Names(news.ready, Player.Potential),
+        Names(others, Player.Potential)), function()
+        Club.PromoteBoys(news.ready, others)
+        ClubStorage.Save()
         news.boys = news.ready
         self:Coming(Season.Fixture())
         OfferOtherLevel(offer)
@@ -107,16 +107,16 @@ function Home:Show(ui)
     local now, fixture = Club.now, Season.Fixture()
     ui:Find(Image, "answer/bar").Color = Club.Colour()
     if fixture then self:Coming(fixture) else self:Ended() end
-    ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
+    ui:Find(Widget, "answer/play").Title = Texts.Get(fixture and "Play" or "NextSeason")
     ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
     -- The button sounds like the referee calling the teams out.
     LuaHelper.GetSoundManager():SetClickSound(ui:Find(Widget, "answer/play"), fixture and "begin" or "click")
-    ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
+    ui:Find(Widget, "answer/lineup").Title = Texts.Get("LineUp")
     ui:Find(Widget, "answer/lineup").Clicked = function()
         if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
     end
     local cup = ui:Find(Widget, "answer/cup")
-    cup.Visible, cup.Title = Matches.CupOpen(), Words.Of("CupWaitsPlay")
+    cup.Visible, cup.Title = Season.IsCupOpen(), Texts.Get("CupWaitsPlay")
     cup.Clicked = function()
         if not Guide.GoesOn() then Screen.Open("Cup", "Cup") end
     end
@@ -124,14 +124,14 @@ function Home:Show(ui)
     self:Figures()
     self:Line(Season.Ending())
     -- News is only shown after the introduction to the menus.
-    if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
+    if now.seen.Welcome and Connection.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
         LuaHelper.GetPanelManager():OpenUnreadNews(function()
             return Screen.Now() == self and not LuaHelper.GetPanelManager().IsCovered
         end)
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
     -- The end of a season is for celebrating. The question is asked on the way into the next one.
-    if fixture then OfferOtherLevel(self.offer or Matches.Offer()) end
+    if fixture then OfferOtherLevel(self.offer or MatchLevel.Offer()) end
     self.offer = nil
 end
 
@@ -141,13 +141,13 @@ function Home:Answer(what, name, how, crest)
 end
 
 function Home:Coming(fixture)
-    local what = Words.List(Words.Of("League" .. Club.now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches),
-        Words.Of(fixture.home and "AtHome" or "Away"))
-    local boys = Season.Round() == 0 and self.news and #self.news.boys > 0 and self.news.boys
-    local how = boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys))
+    local what = Texts.List(Texts.Get("League" .. Club.now.season.league), Texts.Get("MatchOf", fixture.round, Season.Matches),
+        Texts.Get(fixture.home and "AtHome" or "Away"))
+    local boys = Season.Played() == 0 and self.news and #self.news.boys > 0 and self.news.boys
+    local how = boys and Texts.Get("HowFirst", Squads[fixture.other].form) .. "\n" .. Texts.Get("BoysUp", Names(boys))
         or Sentences(fixture)
-    self:Answer(what, Club.Town(fixture.other), how, fixture.other)
-    self:Scout(LineUp.Report(fixture.other))
+    self:Answer(what, Club.DisplayName(fixture.other), how, fixture.other)
+    self:Scout(Tactics.ScoutReport(fixture.other))
 end
 
 -- The scout's report about the opponents. Nil hides it.
@@ -159,13 +159,13 @@ end
 function Home:Ended()
     local season, place, name = Club.now.season, Season.Place(), endings[Season.Ending()]
     local how = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
-    local feats = Club.Feats()
+    local feats = Club.SeasonHonours()
     -- Something rarer than the title was achieved.
     if #feats > 1 then name = "Honour" .. feats[1] end
-    local text = #feats > 1 and Words.Of("HonourHow" .. feats[1]) or Words.Of("End" .. season.league .. how)
-    if #feats > 2 then text = Words.Then(text, Words.Of("HonourHow" .. feats[2])) end
-    self:Answer(Words.List(Words.Of("League" .. season.league), Words.Of("SeasonOver", season.no)),
-        name and Words.Of(name) or Words.Place(place), text .. RetirementText(), Club.now.slot)
+    local text = #feats > 1 and Texts.Get("HonourHow" .. feats[1]) or Texts.Get("End" .. season.league .. how)
+    if #feats > 2 then text = Texts.Join(text, Texts.Get("HonourHow" .. feats[2])) end
+    self:Answer(Texts.List(Texts.Get("League" .. season.league), Texts.Get("SeasonOver", season.no)),
+        name and Texts.Get(name) or Texts.Ordinal(place), text .. RetirementText(), Club.now.slot)
     self:Scout()
 end
 
@@ -173,53 +173,53 @@ function Home:Figures()
     local now, place, row = Club.now, Season.Place()
     local function Set(name, value) self.ui:Find(Text, "figures/" .. name).Value = value end
     -- Before the first match, the order of the table is random.
-    Set("place", row.played > 0 and Words.Place(place) or "–")
-    Set("league", Words.Of("InLeague" .. now.season.league))
+    Set("place", row.played > 0 and Texts.Ordinal(place) or "–")
+    Set("league", Texts.Get("InLeague" .. now.season.league))
     Set("last", RecentForm(row))
-    if Season.Over() then
+    if Season.IsOver() then
         Set("form", row.points)
-        return Set("fit", Words.Of(row.points == 1 and "PointOne" or "PointMany"))
+        return Set("fit", Texts.Get(row.points == 1 and "PointOne" or "PointMany"))
     end
     Set("form", now.eleven.form)
     local banned = {}
-    for _, man in ipairs(now.men) do
-        if man.out > 0 then table.insert(banned, man) end
+    for _, player in ipairs(now.men) do
+        if player.out > 0 then table.insert(banned, player) end
     end
-    Set("fit", #banned == 0 and Words.Of("AllFit")
-        or Words.Of("Banned", #banned == 1 and banned[1].name or Words.Number(#banned)))
+    Set("fit", #banned == 0 and Texts.Get("AllFit")
+        or Texts.Get("Banned", #banned == 1 and banned[1].name or Texts.Number(#banned)))
 end
 
 -- Shows three players. After a title or a promotion, the stands are filled; after a title, the captain holds the trophy.
 function Home:Line(ending)
-    local title, captain = ending == "Champion", Club.Man(Club.now.eleven.captain)
+    local title, captain = ending == "Champion", Club.Player(Club.now.eleven.captain)
     local isCelebrating = title or ending == "Up"
     local front, left, right = self:Men()
     if title and front ~= captain then front, left = captain, front end
-    MenuStage.Fill(isCelebrating)
-    Stage.Show(self.ui:Find(Image, "men/left"), left, isCelebrating and "right_fist" or "crossed")
-    Stage.Show(self.ui:Find(Image, "men/right"), right, isCelebrating and "left_fist" or nil)
-    Stage.Show(self.ui:Find(Image, "men/front"), front, title and "trophy" or isCelebrating and "yes" or "ball")
+    MenuStage.ShowCrowd(isCelebrating)
+    PlayerModels.Show(self.ui:Find(Image, "men/left"), left, isCelebrating and "right_fist" or "crossed")
+    PlayerModels.Show(self.ui:Find(Image, "men/right"), right, isCelebrating and "left_fist" or nil)
+    PlayerModels.Show(self.ui:Find(Image, "men/front"), front, title and "trophy" or isCelebrating and "yes" or "ball")
 end
 
 function Home:Hide()
-    for _, place in ipairs { "left", "right", "front" } do Stage.Clear(Screen.Panel():Find(Image, "men/" .. place)) end
+    for _, place in ipairs { "left", "right", "front" } do PlayerModels.Clear(Screen.Panel():Find(Image, "men/" .. place)) end
 end
 
 function Home:Play(sure)
     if self.fresh or Guide.GoesOn() then return end
     -- The next season has a cup of its own, and the current one would be lost without a word.
-    if Season.Over() and Matches.CupOpen() and sure ~= true then
-        return Screen.AskTwice(Words.Of("CupWaits"), Words.Of("CupWaitsHow"), function() self:Play(true) end,
+    if Season.IsOver() and Season.IsCupOpen() and sure ~= true then
+        return Dialog.Confirm(Texts.Get("CupWaits"), Texts.Get("CupWaitsHow"), function() self:Play(true) end,
             "NextSeason", "CupWaitsPlay", function() Screen.Open("Cup") end)
     end
-    if Season.Over() then
-        local offer = Matches.Offer()
+    if Season.IsOver() then
+        local offer = MatchLevel.Offer()
         self.news = Club.NextSeason()
         local ready = #self.news.ready > 0
         self.offer = not ready and offer or nil
-        Club.Save()
-        if self.news.season.league < self.news.season.from then Network.Report("OnRoleLevelUp") end
-        Screen.Refresh()
+        ClubStorage.Save()
+        if self.news.season.league < self.news.season.from then Club.Report("OnRoleLevelUp") end
+        MenuBar.Refresh()
         self:Show(Screen.Panel())
         if ready then self:OfferBoys(self.news, offer) end
         -- A double click begins the season, but must not start its first match, too.

@@ -1,8 +1,5 @@
--- The league: its table, the map of the island, and all honours.
+-- The league: its table, all honours, and the way to the next match on the map.
 local League = { tab = "League" }
-
--- Pixels between two points of a road, and how strongly roads are curved.
-local pointSpacing, curvature = 12, 0.12
 
 -- A sentence about the nearest club in the table, and whether it is the next opponent.
 local function GapText()
@@ -10,22 +7,28 @@ local function GapText()
     local list, fixture = Season.Table(), Season.Fixture()
     local near = list[place == 1 and 2 or place - 1]
     local gap = math.abs(near.points - own.points)
-    local where = Season.Round() == 0 and "StandStart" or gap == 0 and "StandLevel"
+    local where = Season.Played() == 0 and "StandStart" or gap == 0 and "StandLevel"
         or place == 1 and "StandAhead" or "StandBehind"
-    local text = Words.Of(where, Words.Number(gap), Words.Of(gap == 1 and "PointOne" or "PointMany"), Club.Town(near.id))
-    if fixture and fixture.other == near.id and Season.Round() > 0 then text = Words.List(text, Words.Of("WhoNext")) end
+    local text = Texts.Get(where, Texts.Number(gap), Texts.Get(gap == 1 and "PointOne" or "PointMany"), Club.DisplayName(near.id))
+    if fixture and fixture.other == near.id and Season.Played() > 0 then text = Texts.List(text, Texts.Get("WhoNext")) end
     return text:sub(1, 1):upper() .. text:sub(2)
 end
 
 function League:Show(ui, order)
     self.ui, self.honours = ui, order == "Honours"
-    local place = Season.Round() > 0 and Words.Place(Season.Place())
-    ui:Find(Text, "answer/place").Value = place or Words.Of("League" .. Club.now.season.league)
+    local place = Season.Played() > 0 and Texts.Ordinal(Season.Place())
+    ui:Find(Text, "answer/place").Value = place or Texts.Get("League" .. Club.now.season.league)
     ui:Find(Text, "answer/how").Value = GapText()
     self:Rows()
-    self:Map(order == "Play")
+    IslandMap:Show(ui, order == "Play")
+    IslandMap.visited = function(id) self:Visit(id) end
+    ui:Find(Image, "map").Node.Touched = function(pointer)
+        if pointer.Step == "Up" and not self:Back() then IslandMap:Click(pointer) end
+    end
     if order == "Play" then self:Play() end
 end
+
+function League:Prepare() return IslandMap:Prepare() end
 
 function League:Rows()
     local ui, clubs = self.ui, Season.Table()
@@ -35,17 +38,17 @@ function League:Rows()
     list.Render = function(i, row)
         local club = clubs[i + 1]
         local own = club.id == Club.now.slot
-        row.Title, row.Icon = Club.Town(club.id), Club.Crest(club.id)
+        row.Title, row.Icon = Club.DisplayName(club.id), Club.Crest(club.id)
         row:Find(Text, "title").Bold = own
         row:Find(Text, "place").Value = club.place
-        row:Find(Text, "goals").Value = Words.Signed(club.difference)
+        row:Find(Text, "goals").Value = Texts.Signed(club.difference)
         row:Find(Text, "points").Value = club.points
         -- Lines for promotion and relegation.
         row:Find(Image, "line").Visible = i == 1 and Club.now.season.league == 2 or i == 5 and Club.now.season.league == 1
         local mark = row:Find(Image, "mark")
         mark.Visible, mark.Color = own, Club.Colour()
     end
-    list.Changed = Screen.Hints
+    list.Changed = MenuBar.ShowHints
     list.Chosen = function() self:Look(clubs[list.Selected + 1].id) end
     list.Count = #clubs
     list:RowAt(Season.Place() - 1).Focused = true
@@ -54,7 +57,7 @@ end
 -- Opens the line-up of a club. On the way to a match, this only skips the way.
 function League:Look(id)
     if self:Back() then return end
-    if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("Eleven", id) end
+    if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("OtherLineUp", id) end
 end
 
 -- All honours that can be won. Those that have been won are bright, with the season.
@@ -67,11 +70,11 @@ function League:Honours()
     list.Render = function(i, row)
         local honour = Honours[i + 1]
         local won = seasons[honour.id]
-        row.Title = Words.Of(honour.name)
+        row.Title = Texts.Get(honour.name)
         row:Find(Text, "title").Color, row:Find(Text, "title").Bold = won and "#fff" or "#aeb8c8", won ~= nil
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = won ~= nil, Club.Colour()
-        row:Find(Text, "how").Value = Words.Of(honour.how)
-        row:Find(Text, "season").Value = not won and "" or #won == 1 and Words.Of("SeasonNo", won[1]) or Words.Of("Times", #won)
+        row:Find(Text, "how").Value = Texts.Get(honour.how)
+        row:Find(Text, "season").Value = not won and "" or #won == 1 and Texts.Get("SeasonNo", won[1]) or Texts.Get("Times", #won)
     end
     list.Count = #Honours
 end
@@ -92,99 +95,9 @@ function League:Hints()
     table.insert(hints, { key = "H", pad = "X", text = self.honours and "HintTable" or "HintHonours", call = function()
         self.honours = not self.honours
         self:Rows()
-        Screen.Hints()
+        MenuBar.ShowHints()
     end })
     return hints
-end
-
--- The map
-
--- The towns in the order in which the season leads to them, beginning with the user's own.
-local function Stops()
-    local stops = { Club.now.slot }
-    for _, id in ipairs(Club.now.season.order) do table.insert(stops, id) end
-    return stops
-end
-
-local function TownPosition(id) return Vector2(Towns[id].x * 100, Towns[id].y * 100) end
-
--- Points along a curve from one town to the next.
-local function Curve(from, to)
-    local a, b, points = TownPosition(from), TownPosition(to), {}
-    local direction = b - a
-    local middle = (a + b) * 0.5 + Vector2(-direction.Y, direction.X) * curvature
-    local steps = math.max(2, math.floor(math.sqrt(direction.X * direction.X + direction.Y * direction.Y) / pointSpacing))
-    for i = 0, steps do
-        local t = i / steps
-        points[i + 1] = a * ((1 - t) * (1 - t)) + middle * (2 * t * (1 - t)) + b * (t * t)
-    end
-    return points
-end
-
-local function Place(node, at) node.Position = Vector3(at.X, at.Y, 0) end
-
--- The angle by which an arrow that points north has to turn to point from one position to another.
-local function ArrowAngle(from, to) return math.deg(math.atan2(from.X - to.X, to.Y - from.Y)) end
-
--- Creates the scene of the map, still without towns and roads.
-function League:Make()
-    self.world = Screen.Make("RenderTexture/LeagueMap")
-    self.picture = Texture(1280, 720)
-    self.world:Find(Camera, "camera").Target = self.picture
-    self.map = self.world:Find(MapView, "table")
-    local towns = self.world:Find(LeagueMap)
-    towns.onClick = function(_, town) self:Visit(tonumber(town.Name)) end
-    self.towns, self.drawn, self.stands = towns, nil, nil
-end
-
--- Draws roads and towns, unless nothing has changed since the last time.
-function League:Draw()
-    if not alive(self.world) then self:Make() end
-    self.world.Active = true
-    local season = Club.now.season
-    local state = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
-    if self.drawn == state then return end
-    self.drawn = state
-    self:Roads(self:Signs())
-    self.towns:Refresh()
-end
-
--- The first image of the map takes longest, so it is made in advance, in three steps: loading the island, drawing it alone, and
--- adding its towns.
-function League:Prepare()
-    if not alive(self.world) then
-        self:Make()
-        self.world.Active = false
-        return true
-    elseif not self.world.Active then
-        self.world.Active = true
-        return true
-    end
-    self:Draw()
-    self.towns:After(0.1, function()
-        if Screen.Now() ~= self then self.world.Active = false end
-    end)
-end
-
-function League:Map(leaves)
-    self:Draw()
-    self.ui:Find(Image, "map").Texture = self.picture
-    self.ui:Find(Image, "map").Node.Touched = function(pointer)
-        if pointer.Step ~= "Up" then return end
-        if not self:Back() then self.towns:MovePlayer(self:Point(pointer)) end
-    end
-    self:Flag()
-    if self.stands == self.drawn then return end
-    self.stands = self.drawn
-    local season, stops, round, marker = Club.now.season, Stops(), Season.Round(), self.map.player
-    -- If the user left while the marker was on its way, it is at its destination now.
-    Tween.StopAll(marker)
-    marker.Scale = Vector3(1, 1, 1)
-    -- When the map is first opened after a match, the marker moves along the road that has been played.
-    local travels = not leaves and round > 0 and self.seen ~= season.no .. "/" .. round
-    self.seen = season.no .. "/" .. round
-    Place(marker, TownPosition(stops[travels and round or round + 1]))
-    if travels then self.map:DOPath("played", "2") end
 end
 
 -- The user has clicked a town: opens the line-up of its club, or the player whom the scout has found there.
@@ -193,132 +106,8 @@ function League:Visit(id)
     self:Look(id)
 end
 
--- A flag waves over the town where the scout has found a player, until the user has decided. It is on the panel above the image
--- of the map, which is not rendered while nothing changes.
-function League:Flag()
-    local scout, holder = Club.now.scout, self.ui:Find(Node, "flags")
-    local flag = alive(self.flag) and self.flag or nil
-    if flag and (not scout or flag.Name ~= tostring(scout.from)) then
-        self.map:HideNpc(flag)
-        self.flag, flag = nil, nil
-    end
-    if not scout or flag then return end
-    flag = Screen.Make("ui/League/Flag", holder)
-    flag.Name = tostring(scout.from)
-    flag:Find(Widget).At = self:Seen(TownPosition(scout.from)) - holder:Find(Widget).At + Vector2(0, -42)
-    self.flag, self.map.npcView = flag, holder
-    self.map:Init(self.world:Find(Node, "table/map/ways"))
-end
-
--- Converts a point of the map to a position on the panel.
-function League:Seen(at)
-    local image = self.ui:Find(Image, "map")
-    local place = self.world:Find(Node, "table").WorldPosition + Vector3(at.X / 100, at.Y / 100, 0)
-    local seen = self.world:Find(Camera, "camera"):ToScreen(place)
-    return image.At + Vector2(seen.X / self.picture.Width * image.Size.X, seen.Y / self.picture.Height * image.Size.Y)
-end
-
--- Converts the position of a pointer on the panel to the image of the map's camera.
-function League:Point(pointer)
-    local image = self.ui:Find(Image, "map")
-    local at = image:ToLocal(pointer.Screen)
-    return Vector3(at.X / image.Size.X * self.picture.Width, at.Y / image.Size.Y * self.picture.Height, 0)
-end
-
-local function Clear(node)
-    for _, child in ipairs(node.Children) do child:Destroy() end
-end
-
--- The map needs many copies of a few pieces, so their layouts are only looked up once. Returns a function that creates one.
-local function Pieces(...)
-    local names, layouts = { ... }, {}
-    LuaHelper.GetResManager():LoadMould("League", names, function(found)
-        for i, name in ipairs(names) do layouts[name] = found[i] end
-    end)
-    return function(name, parent)
-        local made = LuaHelper.Instantiate(layouts[name])
-        made:Move(parent)
-        return made
-    end
-end
-
--- `names`: where the names of the towns are. Roads are interrupted there.
-function League:Roads(names)
-    local function IsBelowName(point)
-        for _, name in ipairs(names) do
-            if math.abs(point.X - name.at.X) < name.half and math.abs(point.Y - name.at.Y) < name.high then return true end
-        end
-        return false
-    end
-    local ways, stops, Piece = self.world:Find(Node, "table/map/ways"), Stops(), Pieces("Road", "Dot")
-    Clear(ways)
-    for round = 1, Season.Matches do
-        local way = Piece("Road", ways)
-        way.Name = tostring(round)
-        Place(way, Vector2(0, 0))
-        local points = Curve(stops[round], stops[round + 1])
-        for i, point in ipairs(points) do
-            if round <= Season.Round() then
-                if i > 1 and not IsBelowName(point) and not IsBelowName(points[i - 1]) then
-                    local piece, before = Piece("Road", way):Find(Image), points[i - 1]
-                    Place(piece.Node, Vector2(0, 0))
-                    piece.Color = Club.Colour()
-                    LuaHelper.DrawLine(piece, Vector2(before.X, -before.Y), Vector2(point.X, -point.Y), 6)
-                end
-            elseif i > 2 and i < #points - 1 or i == #points then
-                local dot = Piece("Dot", way):Find(Image)
-                Place(dot.Node, point)
-                dot.Alpha = (i == #points or IsBelowName(point)) and 0 or round == Season.Round() + 1 and 0.95 or 0.3
-                -- Halfway, the marker's arrow turns with the curve.
-                if i == math.ceil(#points / 2) then dot.Node:Add(MapWayPoint).angle = ArrowAngle(point, points[#points]) end
-            end
-        end
-    end
-    if Season.Round() == 0 then return end
-    local played = Node("played", ways)
-    for _, point in ipairs(Curve(stops[Season.Round()], stops[Season.Round() + 1])) do Place(Node("point", played), point) end
-end
-
--- Adds the signs of the towns. Returns where their names are.
-function League:Signs()
-    -- Signs lean towards the camera, so their names cover what is further south on the map.
-    local below, high, margin = 26, 17, 5
-    local names = {}
-    local signs, fixture = self.world:Find(Node, "table/map/signs"), Season.Fixture()
-    Clear(signs)
-    local stops = Stops()
-    local Piece = Pieces("Sign")
-    -- Signs in the south are in front of the others.
-    table.sort(stops, function(a, b) return Towns[a].y > Towns[b].y end)
-    for _, id in ipairs(stops) do
-        local sign = Piece("Sign", signs):Find(Widget)
-        sign.Node.Name = tostring(id)
-        Place(sign.Node, TownPosition(id))
-        local following, own = fixture and fixture.other == id, id == Club.now.slot
-        local crest, name, ended = sign:Find(Image, "board/crest"), sign:Find(Text, "board/name"), sign:Find(Text, "board/result")
-        crest.Source, crest.Data, crest.Node.Name = Club.Crest(id), id, tostring(id)
-        crest.Size = following and Vector2(78, 78) or own and Vector2(66, 66) or Vector2(52, 52)
-        name.Value, name.FontSize = Club.Town(id), following and 25 or 20
-        local half = name.Extent.X / 2 + margin
-        for round, other in ipairs(Club.now.season.order) do
-            local score = Club.now.season.results[round]
-            if other == id and score then
-                ended.Value = score[1] .. "–" .. score[2]
-                local gap = 7
-                half = half + (ended.Extent.X + gap) / 2
-                ended.At = Vector2((name.Extent.X + gap) / 2, 18)
-                name.At = Vector2(-(ended.Extent.X + gap) / 2, 18)
-                ended:Find(UGUISelector).index = score[1] > score[2] and 1 or score[1] == score[2] and 2 or 3
-            end
-        end
-        table.insert(names, { at = TownPosition(id) - Vector2(0, below), half = half, high = high })
-    end
-    return names
-end
-
--- Moves the marker along the road to the next town, where the match begins. Any key skips the way.
+-- The marker moves to the next town, where the match begins. Any key skips the way.
 function League:Play()
-    local fixture = Season.Fixture()
     local Begin
     function Begin()
         -- Only once, and not if the user has opened something else in the meantime.
@@ -327,14 +116,7 @@ function League:Play()
         Matches.Begin("league")
     end
     self.skip = Begin
-    -- The flag is above the image of the map, which is enlarged at the end.
-    if alive(self.flag) then self.map:HideNpc(self.flag) end
-    self.flag = nil
-    local way = tostring(fixture.round)
-    if fixture.home then return self.map:Goto(way, "1", Begin) end
-    local points = Curve(Stops()[fixture.round], fixture.other)
-    self.map.player:Find(Node, "Direction").Angles = Vector3(0, 0, ArrowAngle(points[1], points[math.ceil(#points / 2)]))
-    self.map:GoOutside(way, "2", Begin)
+    IslandMap:Travel(Season.Fixture(), Begin)
 end
 
 function League:Back()
@@ -344,11 +126,8 @@ function League:Back()
 end
 
 function League:Hide()
-    local isTravelling = self.skip ~= nil
+    IslandMap:Hide(self.skip ~= nil)
     self.skip = nil
-    if not alive(self.world) then return end
-    -- If the user leaves on the way to a match, the map is rebuilt next time.
-    if isTravelling then self.world:Destroy() else self.world.Active = false end
 end
 
 return League

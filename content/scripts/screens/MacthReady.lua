@@ -22,7 +22,7 @@ function MacthReady:Show(ui, sides, ready)
 end
 
 function MacthReady:Update()
-    local pressed = Screen.Pressed("key:Enter", "pad:A", "mouse:Left")
+    local pressed = MenuBar.IsPressed("key:Enter", "pad:A", "mouse:Left")
     if pressed and not LuaHelper.GetPanelManager().IsCovered then self:Go() end
 end
 

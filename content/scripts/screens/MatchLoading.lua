@@ -6,7 +6,7 @@ local tips = 5
 function MatchLoading:Show(ui)
     self.ui, self.mark = ui, nil
     LuaHelper.GetPanelManager():CloseBlock("Begin")
-    ui:Find(Text, "tip").Value = Words.Of("LoadTips" .. math.random(1, tips))
+    ui:Find(Text, "tip").Value = Texts.Get("LoadTips" .. math.random(1, tips))
     ui:Find(Slider, "bar").Value = 0
     self:Sides(ui)
 end
@@ -17,11 +17,11 @@ function MatchLoading:Sides(ui)
     ui:Find(Widget, "sides").Visible = sides ~= nil
     if not sides then return end
     -- Both friends see the same colours. The user's team comes first here, but may be the away team.
-    local home = MatchModule.Kind == "friend" and Friendly.Side() == 1 and 2 or 1
+    local home = MatchModule.Kind == "friend" and FriendMatch.Side() == 1 and 2 or 1
     local worn = TeamLook.Meet(sides[home].shirts, sides[3 - home].shirts)
     for i, side in ipairs(sides) do
         ui:Find(Text, "sides/name" .. i).Value = side.name
-        ui:Find(Image, "sides/crest" .. i).Source = Club.Picture(side.crest)
+        ui:Find(Image, "sides/crest" .. i).Source = Club.CrestImage(side.crest)
         ui:Find(Image, "sides/half" .. i).Color = TeamLook.ColorOf(worn[i == home and 1 or 2])
     end
 end

@@ -4,7 +4,7 @@ local Online = { tab = "Online" }
 function Online:Show(ui)
     self.ui, self.adds = ui, false
     ui:Find(Image, "answer/bar").Color = Club.Colour()
-    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
+    PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), "crossed")
     local timers = LuaHelper.GetPanelManager().TimerManager
     if timers then
         self.timer = TimerInfo("Online", ui.Node:Find(LuaBehaviour))
@@ -20,14 +20,14 @@ function Online:TimerUpdate()
     local main = LuaHelper.GetMainManager()
     if not alive(main) then return end
     local where, time = main:GetServerInfo(main.ServerID).FullName, main:GetServerClock()
-    self.ui:Find(Text, "answer/what").Value = Network.IsHere() and Words.Of("YourCode")
-        or time == "" and Words.Of("YourCodeOn", where) or Words.Of("YourCodeAt", where, time)
+    self.ui:Find(Text, "answer/what").Value = Connection.IsLocal() and Texts.Get("YourCode")
+        or time == "" and Texts.Get("YourCodeOn", where) or Texts.Get("YourCodeAt", where, time)
 end
 
 -- The server may become available while the screen is open.
 function Online:Ask()
-    self:Draw({ code = Network.IsOnline() and Network.Code() or nil })
-    if Network.IsOnline() then Network.Send(MessageId.Friends, {}) end
+    self:Draw({ code = Connection.IsOnline() and Connection.Code() or nil })
+    if Connection.IsOnline() then Network.Send(MessageId.Friends, {}) end
 end
 
 -- Called again whenever a friend comes or goes.
@@ -45,32 +45,32 @@ function Online:Draw(answer)
     for _, friend in ipairs(friends) do nameCounts[friend.name] = (nameCounts[friend.name] or 0) + 1 end
     ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
     local none, why = "NoCode", "CodeNone"
-    if Network.IsElsewhere() then none, why = "Elsewhere", "CodeElsewhere" end
-    ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Words.Of(none)
-    ui:Find(Text, "answer/how").Value = Words.Of(not answer.code and why or Network.IsHere() and "CodeHere" or "CodeHow")
+    if Connection.IsElsewhere() then none, why = "Elsewhere", "CodeElsewhere" end
+    ui:Find(Text, "answer/code").Value = answer.code and FriendCode.Show(answer.code) or Texts.Get(none)
+    ui:Find(Text, "answer/how").Value = Texts.Get(not answer.code and why or Connection.IsLocal() and "CodeHere" or "CodeHow")
     local list = ui:Find(ListView, "list")
     -- The code of a new friend is entered in place of the list.
     ui:Find(Widget, "add").Visible, list.Visible = self.adds, not self.adds
     ui:Find(Text, "none").Visible = answer.friends ~= nil and #friends == 0 and not self.adds
     list.Render = function(i, row)
         local friend = friends[i + 1]
-        local record = Club.now.friends[tostring(friend.user)] or { 0, 0, 0 }
+        local record = Club.now.friends[tostring(friend.user)]
         -- Users who keep the suggested name share it with others, so the code is shown, too.
         local code = nameCounts[friend.name] > 1 and friend.code and " " .. FriendCode.Show(friend.code) or ""
-        row.Title, row.Icon = friend.name .. code, Club.Picture(friend.crest or 1)
-        row:Find(Text, "record").Value = (friend.asks or not Club.now.friends[tostring(friend.user)]) and "" or string.format(
-            "%d%s %d%s %d%s", record[1], Words.Of("FormWon"), record[2], Words.Of("FormDrawn"), record[3], Words.Of("FormLost"))
+        row.Title, row.Icon = friend.name .. code, Club.CrestImage(friend.crest or 1)
+        row:Find(Text, "record").Value = record and not friend.asks and string.format("%d%s %d%s %d%s", record[1],
+            Texts.Get("FormWon"), record[2], Texts.Get("FormDrawn"), record[3], Texts.Get("FormLost")) or ""
         local here, isHighlighted = row:Find(Text, "here"), friend.asks or friend.here
-        here.Value = Words.Of(friend.asks and "AsksYou" or friend.here and "IsHere" or "IsAway")
+        here.Value = Texts.Get(friend.asks and "AsksYou" or friend.here and "IsHere" or "IsAway")
         here.Color = isHighlighted and "#fff" or "#aeb8c8"
     end
     list.Chosen = function()
         local friend = friends[list.Selected + 1]
         if friend.asks then self:Meet(friend)
-        elseif friend.here then Network.Invite(friend) else Screen.Tell("FriendAway", friend.name) end
+        elseif friend.here then Friends.Invite(friend) else Dialog.ShowTip("FriendAway", friend.name) end
     end
     list.Count = #friends
-    Screen.Hints()
+    MenuBar.ShowHints()
 end
 
 function Online:Add(on)
@@ -82,11 +82,11 @@ function Online:Add(on)
     text.Clicked = function()
         if text.Value == "" then return self:Add(false) end
         local code = FriendCode.Read(text.Value)
-        if not code then return Screen.Tell("CodeSlip") end
-        if code == Network.Code() then return Screen.Tell("FriendSelf") end
+        if not code then return Dialog.ShowTip("CodeSlip") end
+        if code == Connection.Code() then return Dialog.ShowTip("FriendSelf") end
         self:Add(false)
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
-            Screen.Tell(answer.refused and "FriendRefused" or answer.full and "FriendFull" or not answer.ok and "FriendUnknown"
+            Dialog.ShowTip(answer.refused and "FriendRefused" or answer.full and "FriendFull" or not answer.ok and "FriendUnknown"
                 or answer.asks and "FriendAsked" or "FriendAdded")
             if Screen.Now() ~= self then return end
             if answer.ok then return self:Show(self.ui) end
@@ -100,9 +100,9 @@ end
 
 -- Somebody has the user's code and wants to be his friend. Only friends can send invitations.
 function Online:Meet(friend)
-    Screen.Ask(Words.Of("FriendAsks", friend.name), Words.Of("FriendMay"), function()
+    Dialog.Ask(Texts.Get("FriendAsks", friend.name), Texts.Get("FriendMay"), function()
         Network.Ask(MessageId.AddFriend, { user = friend.user }, function(answer)
-            Screen.Tell(answer.ok and "FriendAdded" or "FriendUnknown")
+            Dialog.ShowTip(answer.ok and "FriendAdded" or "FriendUnknown")
         end, true)
     end, function() Network.Send(MessageId.RemoveFriend, { user = friend.user }) end)
 end
@@ -110,13 +110,13 @@ end
 function Online:Remove()
     local friend = self.friends[self.ui:Find(ListView, "list").Selected + 1]
     if not friend then return end
-    Screen.AskTwice(Words.Of("FriendGo", friend.name), Words.Of("FriendGoSure"), function()
+    Dialog.Confirm(Texts.Get("FriendGo", friend.name), Texts.Get("FriendGoSure"), function()
         Network.Send(MessageId.RemoveFriend, { user = friend.user })
     end)
 end
 
 function Online:Hide()
-    Stage.Clear(self.ui:Find(Image, "man"))
+    PlayerModels.Clear(self.ui:Find(Image, "man"))
     if self.timer then LuaHelper.GetPanelManager().TimerManager:RemoveTimerEvent(self.timer) end
     self.timer = nil
 end

@@ -10,7 +10,7 @@ local function Number(text) return tonumber(tostring(text):match("^%d+")) or 0 e
 function Result:Show(ui, report)
     self.ui, self.report = ui, report
     ui:Find(Image, "score/bar").Color = Club.Colour()
-    ui:Find(Text, "score/what").Value = report.given and Words.Of(report.given) or report.ending or Words.Of("FullTime")
+    ui:Find(Text, "score/what").Value = report.given and Texts.Get(report.given) or report.ending or Texts.Get("FullTime")
     local lead = report.news.lead
     for i, side in ipairs { report.own, report.other } do
         ui:Find(Image, "score/crest" .. i).Source = side.crest
@@ -23,7 +23,7 @@ function Result:Show(ui, report)
     end
     ui:Find(Widget, "figures").Visible = report.figures ~= nil
     for i, figure in ipairs(report.figures and statistics or {}) do
-        self:Row(i, Words.Of(figure), report.figures[i * 2 - 1], report.figures[i * 2])
+        self:Row(i, Texts.Get(figure), report.figures[i * 2 - 1], report.figures[i * 2])
     end
     ui:Find(Text, "next/title").Value, ui:Find(Text, "next/what").Value = report.news.title, report.news.what
 
@@ -38,10 +38,10 @@ function Result:Show(ui, report)
     if sound then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/" .. sound, true) end
     -- The shirt that he has just worn, which was not the first one if the opponents had the same colour.
     local worn = best and best.man.role == 1 and report.own.keeper or report.own.shirt
-    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, pose, worn) end
+    if best then PlayerModels.Show(ui:Find(Image, "side/man"), best.man, pose, worn) end
 
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
-    go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")
+    go.Title, later.Title = Texts.Get(report.scouted and "MeetHim" or "GoOn"), Texts.Get("Later")
     later.Visible = report.scouted
     self.fresh = true
     ui:After(0.5, function() self.fresh = false end)
@@ -52,9 +52,9 @@ end
 
 -- The best player's rating, and in what he surpassed everybody else.
 function Result:Praise(best)
-    local words = { Words.Of(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) }
-    for _, deed in ipairs(best.praise) do table.insert(words, Words.Of(deed)) end
-    return Words.List(unpack(words))
+    local words = { Texts.Get(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) }
+    for _, deed in ipairs(best.praise) do table.insert(words, Texts.Get(deed)) end
+    return Texts.List(unpack(words))
 end
 
 -- Counts the figures up, one after the other.
@@ -83,7 +83,7 @@ function Result:Row(i, title, own, other)
 end
 
 function Result:Hide()
-    Stage.Clear(self.ui:Find(Image, "side/man"))
+    PlayerModels.Clear(self.ui:Find(Image, "side/man"))
 end
 
 -- Keys pressed just after the final whistle were still meant for a pass or a shot.

@@ -78,7 +78,7 @@ local choices = {
                 get = function() return settings.LargeWriting and 2 or 1 end,
                 set = function(i) settings:SetLargeWriting(i == 2) end },
             { text = "SetLanguage", before = true, values = languages, about = "SetLanguageAbout",
-                say = function(i) return Words.Of("Language" .. i) end,
+                say = function(i) return Texts.Get("Language" .. i) end,
                 get = function()
                     for i, language in ipairs(languages) do
                         if language == LTLocalization.Chosen then return i end
@@ -96,7 +96,7 @@ local choices = {
                 get = function() return settings.SmoothEdges and 2 or 1 end,
                 set = function(i) settings:SetSmoothEdges(i == 2) end },
             { text = "SetScreenEdge", values = margins, about = "SetScreenEdgeAbout",
-                say = function(i) return Words.Of("Percent", margins[i]) end,
+                say = function(i) return Texts.Get("Percent", margins[i]) end,
                 get = function() return math.floor(settings.ScreenEdge / 2) + 1 end,
                 set = function(i) settings:SetScreenEdge(margins[i]) end },
             { text = "SetSharpness", values = { "Sharpness1", "Sharpness2", "Sharpness3" }, about = "SetSharpnessAbout",
@@ -121,9 +121,9 @@ local choices = {
     -- Texts to read, and actions.
     About = function()
         local account = LuaHelper.GetGameSDKManager()
-        local function Player(i)
+        local function AccountName(i)
             local club = account and account:GetClubOf(i - 1) or ""
-            return club ~= "" and club or Words.Of("PlayerNo", i)
+            return club ~= "" and club or Texts.Get("PlayerNo", i)
         end
         -- The title of the latest news.
         local function Newest()
@@ -139,19 +139,19 @@ local choices = {
             { text = "LoginPrivacy", about = "AboutAbout", act = function() Settings:Read(1, "LoginPrivacy") end },
             { text = "LookForUpdate", about = "LookForUpdateAbout", act = function()
                 if Game.AskAboutProgram(true) then return end
-                Screen.Tell("UpdateLook", AppConst.GetVersion())
+                Dialog.ShowTip("UpdateLook", AppConst.GetVersion())
                 LuaHelper.GetMainManager():CheckHotFix()
             end },
             { text = "SignOut", about = "SignOutAbout", act = function()
-                Screen.Ask(Words.Of("SignOutAsk"), Words.Of("SignOutCt"), function() account:OnLogOut() end)
+                Dialog.Ask(Texts.Get("SignOutAsk"), Texts.Get("SignOutCt"), function() account:OnLogOut() end)
             end },
             -- Left and right select an account, Enter switches to it.
-            { text = "SetPlayer", about = "SetPlayerAbout", values = { 1, 2, 3, 4 }, say = Player,
+            { text = "SetPlayer", about = "SetPlayerAbout", values = { 1, 2, 3, 4 }, say = AccountName,
                 get = function() return Settings.player + 1 end, set = function(i) Settings.player = i - 1 end,
                 act = function()
                     local player = Settings.player
                     if player == account:GetAccount() then return end
-                    Screen.Ask(Words.Of("PlayerAsk", Player(player + 1)), Words.Of("SignOutCt"), function()
+                    Dialog.Ask(Texts.Get("PlayerAsk", AccountName(player + 1)), Texts.Get("SignOutCt"), function()
                         account:SwitchAccount(player)
                     end)
                 end },
@@ -205,7 +205,7 @@ function Settings:Name(on)
     local name = self.ui:Find(Widget, "name")
     self.names, name.Visible, self.ui:Find(ListView, "list").Visible = on, on, not on
     self.ui:Find(Text, "about").Visible = not on
-    Screen.Hints()
+    MenuBar.ShowHints()
     if not on then
         self.ui:Find(ListView, "list"):RowAt(self.ui:Find(ListView, "list").Selected).Focused = true
         return true
@@ -213,9 +213,9 @@ function Settings:Name(on)
     local text = self.ui:Find(Text, "name/text")
     text.Value, text.Focused, text.Marked = Club.now.name, true, true
     local function Confirm()
-        if not Club.Rename(text.Value) then return Screen.Tell("FoundNameLong") end
+        if not Club.Rename(text.Value) then return Dialog.ShowTip("FoundNameLong") end
         self:Name(false)
-        Screen.Tell("ClubNamed", Club.now.name)
+        Dialog.ShowTip("ClubNamed", Club.now.name)
     end
     self.ui:Find(Widget, "name/go").Clicked, text.Clicked = Confirm, Confirm
 end
@@ -229,8 +229,8 @@ function Settings:Turn()
     self:Ask()
     ui:Find(Text, "about").Value = ""
     local showsStadium = page == "Match" or page == "Picture"
-    MenuStage.Play(showsStadium and Club.now and Club.now.shirts[1] or 0)
-    MenuStage.Look(showsStadium and "Camera" .. math.max(1, math.min(4, GetSettings().CameraMoveType)) or "Stand")
+    MenuStage.ShowPlayers(showsStadium and Club.now and Club.now.shirts[1] or 0)
+    MenuStage.ShowView(showsStadium and "Camera" .. math.max(1, math.min(4, GetSettings().CameraMoveType)) or "Stand")
     if page == "Keys" then return self:Keys() end
     if not choices[page] then return end
     self.rows = {}
@@ -249,9 +249,9 @@ end
 function Settings:Read(which, title)
     LuaHelper.ReadAgreement(which, function(text)
         if Screen.Now() ~= self or self.page ~= "About" then return end
-        if text == "" then return Screen.Tell("ConnectTips") end
+        if text == "" then return Dialog.ShowTip("ConnectTips") end
         self.ui:Find(Widget, "reading").Visible = true
-        self.ui:Find(Text, "reading/title").Value = Words.Of(title)
+        self.ui:Find(Text, "reading/title").Value = Texts.Get(title)
         self.ui:Find(Text, "reading/pane/text").Value = text
         self.ui:Find(Widget, "reading/pane").Scroll = Vector2(0, 0)
     end)
@@ -259,11 +259,11 @@ end
 
 function Settings:Row(i, row)
     local choice = self.rows[i + 1]
-    row.Title = Words.Of(choice.text)
+    row.Title = Texts.Get(choice.text)
     row:Find(Text, "value").Visible = choice.values ~= nil or choice.volume or false
     row:Find(Slider, "bar").Visible = choice.volume or false
     if choice.volume then return self:Volume(choice, row) end
-    local function Value() return choice.say and choice.say(choice.get()) or Words.Of(choice.values[choice.get()]) end
+    local function Value() return choice.say and choice.say(choice.get()) or Texts.Get(choice.values[choice.get()]) end
     if not choice.values then
         -- Left and right scroll the text.
         row.Turned = function(way)
@@ -277,7 +277,7 @@ function Settings:Row(i, row)
     row.Turned = function(way)
         choice.set((choice.get() - 1 + way) % #choice.values + 1)
         row:Find(Text, "value").Value = Value()
-        if choice.text == "SetCamera" then MenuStage.Look("Camera" .. choice.get()) end
+        if choice.text == "SetCamera" then MenuStage.ShowView("Camera" .. choice.get()) end
         -- Shows the change in the stadium behind the panel.
         if self.page == "Picture" then MenuStage.RenewPhotos() end
         self:Mark(self.ui:Find(ListView, "list"))
@@ -290,7 +290,7 @@ end
 -- Can be changed with left and right, or with the mouse on the bar.
 function Settings:Volume(choice, row)
     local bar, value = row:Find(Slider, "bar"), row:Find(Text, "value")
-    local function Show() bar.Value, value.Value = choice.get(), Words.Of("Percent", choice.get() * 10) end
+    local function Show() bar.Value, value.Value = choice.get(), Texts.Get("Percent", choice.get() * 10) end
     local function Change(to)
         if to >= 0 and to <= bar.Max and to ~= choice.get() then choice.set(to) end
         Show()
@@ -305,7 +305,7 @@ end
 -- A friend may end the match while the settings are open. In the menus they need all their pages again.
 function Settings:Hide()
     if self.inMatch then self.inMatch, self.tab, self.pages = nil, "Settings", allPages end
-    MenuStage.Play(0)
+    MenuStage.ShowPlayers(0)
 end
 
 -- Shows arrows beside the value that left and right would change.
@@ -319,7 +319,7 @@ function Settings:Mark(list)
     end
     local choice = self.rows[list.Selected + 1]
     local newest = choice.newest and choice.newest() or ""
-    self.ui:Find(Text, "about").Value = Words.Of(choice.about) .. (newest ~= "" and "\n" .. newest or "")
+    self.ui:Find(Text, "about").Value = Texts.Get(choice.about) .. (newest ~= "" and "\n" .. newest or "")
 end
 
 function Settings:Keys()
@@ -329,18 +329,18 @@ function Settings:Keys()
         for device, part in pairs { ["key:"] = "key", ["pad:"] = "pad" } do
             local cap, name, labels = row:Find(Image, part), row:Find(Text, part .. "/title"), {}
             for at = 2, #key do table.insert(labels, KeyChoice.Label(device, key[at])) end
-            name.Value = key[1] == "Move" and part == "pad" and Words.Of("Stick") or table.concat(labels, " ")
+            name.Value = key[1] == "Move" and part == "pad" and Texts.Get("Stick") or table.concat(labels, " ")
             cap.Visible = name.Value ~= ""
             cap.Size = Vector2(math.max(28, name.Extent.X + 18), 28)
             name.Size = cap.Size
         end
-        row.Title = Words.Of(key[1])
+        row.Title = Texts.Get(key[1])
         row:Find(Text, "title").At = Vector2(#key == 1 and 12 or 186, 0)
         row.Clicked = function()
             if #key == 1 then
-                KeyChoice.AsAtFirst()
+                KeyChoice.ResetToDefaults()
                 self:Keys()
-                Screen.Tell("KeysAreAsAtFirst")
+                Dialog.ShowTip("KeysAreAsAtFirst")
             elseif key[2] ~= "Pause" then
                 -- The key that has opened the question is not the answer.
                 self.opened = Input.Newest
@@ -356,10 +356,10 @@ function Settings:Ask(key, at)
     local ask, previous = self.ui:Find(Widget, "ask"), self.asks
     self.asks = key and { key = key, at = at }
     ask.Visible, self.ui:Find(ListView, "keys").Visible = key ~= nil, not key and self.page == "Keys"
-    if (key ~= nil) ~= (previous ~= nil) then Screen.Hints() end
+    if (key ~= nil) ~= (previous ~= nil) then MenuBar.ShowHints() end
     if not key then return previous ~= nil end
-    self.ui:Find(Text, "ask/title").Value = Words.Of(#key > 2 and "KeyRun" .. key[at] or key[1])
-    self.ui:Find(Text, "ask/text").Value = Words.Of("KeyAsk")
+    self.ui:Find(Text, "ask/title").Value = Texts.Get(#key > 2 and "KeyRun" .. key[at] or key[1])
+    self.ui:Find(Text, "ask/text").Value = Texts.Get("KeyAsk")
     return true
 end
 
@@ -373,16 +373,16 @@ function Settings:Hears()
     elseif KeyChoice.Choose(asks.key[asks.at], newest) then
         if asks.key[asks.at + 1] then self:Ask(asks.key, asks.at + 1) else self:Ask() end
         self:Keys()
-    else Screen.Tell("KeyTaken") end
+    else Dialog.ShowTip("KeyTaken") end
     return true
 end
 
 function Settings:Hints()
-    if self.names then return { { key = "Enter", pad = "A", text = "HintChoose" }, Screen.HintBack } end
-    if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, Screen.HintBack } end
-    if self.asks then return { Screen.HintBack } end
-    if self.page == "Keys" then return { { key = "Enter", pad = "A", text = "HintOtherKey" }, Screen.HintBack } end
-    return { { key = "← →", pad = "← →", text = "HintChange" }, Screen.HintBack }
+    if self.names then return { { key = "Enter", pad = "A", text = "HintChoose" }, MenuBar.HintBack } end
+    if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, MenuBar.HintBack } end
+    if self.asks then return { MenuBar.HintBack } end
+    if self.page == "Keys" then return { { key = "Enter", pad = "A", text = "HintOtherKey" }, MenuBar.HintBack } end
+    return { { key = "← →", pad = "← →", text = "HintChange" }, MenuBar.HintBack }
 end
 
 return Settings

@@ -10,7 +10,7 @@ function Squad:Turn()
     self:Leave()
     for page, part in pairs(parts) do ui:Find(Widget, part).Visible = page == self.page end
     self.view = self.page == "LineUp" and "Pitch" or "Stand"
-    MenuStage.Look(self.view)
+    MenuStage.ShowView(self.view)
     local page = self:Page()
     page:Show(ui:Find(Widget, parts[self.page]), true)
 end
@@ -21,10 +21,10 @@ end
 
 -- Prepares the player whom the page shows first, because his model takes longest.
 function Squad:Prepare(ui)
-    local man = ui:Find(Image, "men/man")
-    Stage.Show(man, LineUp.Men()[1], "crossed")
+    local player = ui:Find(Image, "men/man")
+    PlayerModels.Show(player, LineUp.Players()[1], "crossed")
     ui:After(0.1, function()
-        if Screen.Now() ~= self then Stage.Clear(man) end
+        if Screen.Now() ~= self then PlayerModels.Clear(player) end
     end)
 end
 
@@ -32,7 +32,7 @@ end
 function Squad:Leave()
     SquadMen.picked = nil
     SquadLineUp:Hide()
-    for _, picture in ipairs { "men/man", "shirts/man" } do Stage.Clear(Screen.Panel():Find(Image, picture)) end
+    for _, picture in ipairs { "men/man", "shirts/man" } do PlayerModels.Clear(Screen.Panel():Find(Image, picture)) end
 end
 
 function Squad:Update()

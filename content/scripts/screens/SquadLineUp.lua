@@ -20,18 +20,18 @@ local pickedScale, pickedHeight, pickedOffset = 1.22, 26, Vector2(46, -30)
 -- places.
 local dragDistance, dropDistance, glideTime = 8, 95, 0.25
 
-local function DrawShirt(shirt, colour, man, size, up)
+local function DrawShirt(shirt, colour, player, size, up)
     local cloth = shirt:Find(Image, "cloth")
-    cloth.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(colour, man.role == 1, tostring(man.no), man.name)
+    cloth.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(colour, player.role == 1, tostring(player.no), player.name)
     cloth.Size = Vector2(60, 60) * size
     cloth.At = feetOffset - Vector2(0, cloth.Size.Y / 2 + (up or 0))
 end
 
 -- Shows a player of any club in his position on the pitch.
-function SquadLineUp.Dress(shirt, man, slot, colour)
+function SquadLineUp.Dress(shirt, player, slot, colour)
     local at = PitchPosition(slot)
-    DrawShirt(shirt, colour, man, ShirtScale(at))
-    shirt.At, shirt:Find(Text, "name").Value = MenuStage.At(at), man.name
+    DrawShirt(shirt, colour, player, ShirtScale(at))
+    shirt.At, shirt:Find(Text, "name").Value = MenuStage.At(at), player.name
 end
 
 -- The next opponent in the league, with the names of its style and formation. Empty after the last match.
@@ -47,58 +47,58 @@ local function Counters(choice, theirs) return theirs ~= nil and choice.answers 
 -- The player on the bench who may become the best one, and whose position he could take.
 local function BestProspect()
     local best
-    for _, man in ipairs(LineUp.Bench()) do
-        if man.role > 1 and (not best or Man.Reach(man) > Man.Reach(best)) then best = man end
+    for _, player in ipairs(LineUp.Bench()) do
+        if player.role > 1 and (not best or Player.Potential(player) > Player.Potential(best)) then best = player end
     end
-    return best, best and (LineUp.Rival(best))
+    return best, best and (LineUp.ReplacedBy(best))
 end
 
 function SquadLineUp:Show(ui, fresh)
     self.ui = ui
     local now, forms, formRow = Club.now, ui:Find(ListView, "forms"), nil
     forms.Render = function(i, row)
-        local form = LineUp.Forms[i + 1]
+        local form = LineUp.FormationNames[i + 1]
         local title, mark = row:Find(Text, "title"), row:Find(Image, "mark")
         title.Value, title.Bold, title.Color = form, form == now.eleven.form, form == now.eleven.form and "#fff" or "#dfe5ee"
         mark.Visible, mark.Color = form == now.eleven.form, Club.Colour()
         if mark.Visible then formRow = row end
     end
     forms.Changed = function()
-        local form = LineUp.Forms[forms.Selected + 1]
-        local shape, worth = Shapes[form], Words.Of("FormWorth", math.floor(LineUp.Worth(form)))
+        local form = LineUp.FormationNames[forms.Selected + 1]
+        local shape, worth = Shapes[form], Texts.Get("FormWorth", math.floor(LineUp.FormationValue(form)))
         local why = shape and Counters(shape, NextOpponent().form) and "Answered" .. shape.row or "FormWhy"
-        self:Say(Words.Then(worth, Words.Of(why)))
+        self:Say(Texts.Join(worth, Texts.Get(why)))
     end
     forms.Chosen = function()
         if Guide.GoesOn() then return end
-        LineUp.Reform(LineUp.Forms[forms.Selected + 1])
+        LineUp.ChangeFormation(LineUp.FormationNames[forms.Selected + 1])
         self:Changed()
     end
-    forms.Count = #LineUp.Forms
+    forms.Count = #LineUp.FormationNames
     self:Choice(ui:Find(Widget, "style"), function(way)
         now.eleven.style = (now.eleven.style - 1 + way) % #Styles + 1
     end, function()
         local style, coming = Styles[now.eleven.style], NextOpponent()
         -- The opponents' style may counter the user's instead.
         if coming.club and Counters(Styles[Season.Style(coming.club)], style.name) then
-            return Words.Of("AnsweredBy", Club.Town(coming.club))
+            return Texts.Get("AnsweredBy", Club.DisplayName(coming.club))
         end
-        if Counters(style, coming.style) then return Words.Of("Answered" .. style.row) end
-        return Words.Then(Words.Of(style.how), Words.Of(style.gives))
+        if Counters(style, coming.style) then return Texts.Get("Answered" .. style.row) end
+        return Texts.Join(Texts.Get(style.how), Texts.Get(style.gives))
     end)
-    self:Choice(ui:Find(Widget, "move"), #Matches.Moves() > 1 and function(way) self:Move(1, way) end, function()
-        local routine, move = LineUp.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
-        if Counters(move, NextOpponent().style) then return Words.Of("Answered" .. move.row) end
-        return Words.Of(not routine.isActived and "MoveWhy" or routine.IsPerfectActived and "MovePerfect" or "MoveStrong",
-            Words.Of("Skill" .. move.skill))
+    self:Choice(ui:Find(Widget, "move"), #Moments.KnownMoves() > 1 and function(way) self:Move(1, way) end, function()
+        local routine, move = Tactics.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
+        if Counters(move, NextOpponent().style) then return Texts.Get("Answered" .. move.row) end
+        return Texts.Get(not routine.isActived and "MoveWhy" or routine.IsPerfectActived and "MovePerfect" or "MoveStrong",
+            Texts.Get("Skill" .. move.skill))
     end)
-    self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
+    self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Texts.Get("AlsoWhy") end)
     self:Draw()
     if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
     local from, to = BestProspect()
     Guide.Begin("LineUp", { self.shirts[now.eleven.captain].shirt, formRow, ui:Find(Widget, "move") }, function(place)
-        local man = place == "from" and from or to
-        local known = man and self.shirts[man.id]
+        local player = place == "from" and from or to
+        local known = player and self.shirts[player.id]
         return known and known.shirt
     end)
 end
@@ -123,7 +123,7 @@ function SquadLineUp:Say(text) self.ui:Find(Text, "why").Value = text end
 -- Chooses another first or second move. The coach of the first one is in charge; a second one is optional.
 function SquadLineUp:Move(place, way)
     local eleven, options = Club.now.eleven, place == 2 and { 0 } or {}
-    for _, move in ipairs(Matches.Moves()) do
+    for _, move in ipairs(Moments.KnownMoves()) do
         if place == 1 or move ~= eleven.moves[1] then table.insert(options, move) end
     end
     local index = 1
@@ -138,24 +138,24 @@ function SquadLineUp:Move(place, way)
 end
 
 function SquadLineUp:Changed()
-    Club.Save()
+    ClubStorage.Save()
     Guide.Did("change")
     self:Show(self.ui)
-    Screen.Hints()
+    MenuBar.ShowHints()
 end
 
 -- The positions of all shirts on the screen: the eleven, then the bench.
 function SquadLineUp:Places()
     local places, slots = {}, LineUp.Slots()
-    for i, man in ipairs(LineUp.Men()) do
+    for i, player in ipairs(LineUp.Players()) do
         local position = PitchPosition(slots[i])
-        table.insert(places, { man = man, slot = slots[i], at = MenuStage.At(position), size = ShirtScale(position) })
+        table.insert(places, { man = player, slot = slots[i], at = MenuStage.At(position), size = ShirtScale(position) })
     end
     local rows = math.floor((self.size.Y - bench.y) / bench.step)
-    for i, man in ipairs(LineUp.Bench()) do
+    for i, player in ipairs(LineUp.Bench()) do
         local column, row = math.floor((i - 1) / rows), (i - 1) % rows
         local at = Vector2(self.size.X - bench.right - column * bench.column, bench.y + row * bench.step)
-        table.insert(places, { man = man, at = at, size = bench.size })
+        table.insert(places, { man = player, at = at, size = bench.size })
     end
     -- Players in front are drawn over those behind them.
     table.sort(places, function(a, b) return a.at.Y < b.at.Y or a.at.Y == b.at.Y and a.man.id < b.man.id end)
@@ -196,14 +196,14 @@ function SquadLineUp:Draw()
 end
 
 function SquadLineUp:Wear(known)
-    local shirt, man = known.shirt, known.man
-    shirt.Pivot, shirt.Plated, shirt.Touchable = feet, false, self.picked ~= man.id
+    local shirt, player = known.shirt, known.man
+    shirt.Pivot, shirt.Plated, shirt.Touchable = feet, false, self.picked ~= player.id
     local name = shirt:Find(Text, "name")
     -- The name of a dragged player is hidden, so that the name below him can be read.
-    name.Value, name.Visible = man.name, self.dragged ~= man.id
-    shirt:Find(Image, "cloth").Gray = man.out > 0
+    name.Value, name.Visible = player.name, self.dragged ~= player.id
+    shirt:Find(Image, "cloth").Gray = player.out > 0
     shirt.Entered = function() self:Point(known) end
-    shirt.Clicked = function() self:Choose(man) end
+    shirt.Clicked = function() self:Choose(player) end
     shirt.Node.Touched = function(pointer) self:Press(known, pointer) end
     self:Mark(known, shirt.Focused)
 end
@@ -253,32 +253,32 @@ end
 function SquadLineUp:Moves()
     local ui, eleven = self.ui, Club.now.eleven
     local first, second = eleven.moves[1], eleven.moves[2]
-    ui:Find(Widget, "style").Title = Words.Of(Styles[eleven.style].name)
-    ui:Find(Widget, "move").Title = Words.Of("Move" .. first)
-    ui:Find(Text, "coachis").Value = Words.Of("CoachMove", Words.Of("Trainer" .. Moves[first].coach))
-    local routine = LineUp.Practised(first)
-    local men, count = routine.PlayerIDs, 0
+    ui:Find(Widget, "style").Title = Texts.Get(Styles[eleven.style].name)
+    ui:Find(Widget, "move").Title = Texts.Get("Move" .. first)
+    ui:Find(Text, "coachis").Value = Texts.Get("CoachMove", Texts.Get("Trainer" .. Moves[first].coach))
+    local routine = Tactics.Practised(first)
+    local players, count = routine.PlayerIDs, 0
     for i, role in ipairs(Moves[first].roles) do
-        local filled = men[i] > 0
+        local filled = players[i] > 0
         count = count + (filled and 1 or 0)
         ui:Find(Image, "wants/dot" .. i).Color = filled and Club.Colour() or "#ffffff30"
         local name = ui:Find(Text, "wants/role" .. i)
-        name.Value, name.Color = Words.Of("Short" .. Roles[role].name), filled and "#fff" or "#aeb8c8"
+        name.Value, name.Color = Texts.Get("Short" .. Roles[role].name), filled and "#fff" or "#aeb8c8"
     end
     -- Without this player, it would still be worth a hundred percent.
     local bonus, skillBonus = routine:GetTotalAddPerkValue() - 100, routine:GetTotalSkillAddPerkValue()
-    ui:Find(Text, "fits").Value = not routine.isActived and Words.Of("FitIt", count)
-        or Words.Of(skillBonus > 0 and "FitSkilled" or "FitAll", bonus, skillBonus)
-    local more = #Matches.Moves() > 1
+    ui:Find(Text, "fits").Value = not routine.isActived and Texts.Get("FitIt", count)
+        or Texts.Get(skillBonus > 0 and "FitSkilled" or "FitAll", bonus, skillBonus)
+    local more = #Moments.KnownMoves() > 1
     ui:Find(Widget, "also").Visible, ui:Find(Text, "alsois").Visible = more, more
-    ui:Find(Widget, "also").Title = Words.Of(second and "Move" .. second or "AlsoNone")
+    ui:Find(Widget, "also").Title = Texts.Get(second and "Move" .. second or "AlsoNone")
     ui:Find(Text, "why").At = Vector2(64, more and 611 or 552)
 end
 
 -- The name of the player who has the focus is on a plate. Players out of position have their name in another colour.
 function SquadLineUp:Mark(known, on)
     local plate, name = known.shirt:Find(Image, "plate"), known.shirt:Find(Text, "name")
-    local isMisplaced = known.slot and Man.Fits(known.man, known.slot.role) < fullFit
+    local isMisplaced = known.slot and Player.Fit(known.man, known.slot.role) < fullFit
     plate.Visible = on
     plate.Size = Vector2(name.Extent.X + 16, 22)
     name.Color, name.Outline = on and "#0b111c" or isMisplaced and "#ffc14d" or "#fff", on and "#0b111c00" or "#0b111c"
@@ -288,16 +288,16 @@ function SquadLineUp:Point(known)
     if self.pointed and self.pointed ~= known and alive(self.pointed.shirt) then self:Mark(self.pointed, false) end
     self.pointed = known
     self:Mark(known, true)
-    local man = known.man
-    local about = Words.List(Words.Role(man.role), Words.Of("StrengthOf", Man.Strength(man)))
-    local fits = known.slot and Man.Fits(man, known.slot.role) or 100
-    local note = man.out > 0 and Words.Of("BannedNext") or fits < fullFit and Words.Of("OffPlace", fits)
+    local player = known.man
+    local about = Texts.List(Texts.Role(player.role), Texts.Get("StrengthOf", Player.Strength(player)))
+    local fits = known.slot and Player.Fit(player, known.slot.role) or 100
+    local note = player.out > 0 and Texts.Get("BannedNext") or fits < fullFit and Texts.Get("OffPlace", fits)
     self:Say(note and about .. "\n" .. note or about)
     if not self.picked then return end
     -- How well the player who was picked up would fit there.
     local picked = self.shirts[self.picked].man
     local role = known.slot and known.slot.role
-    if role then self:Say(Words.Of("WouldBe", picked.name, Words.Role(role), Man.Fits(picked, role))) end
+    if role then self:Say(Texts.Get("WouldBe", picked.name, Texts.Role(role), Player.Fit(picked, role))) end
     self:Hover(known.home + pickedOffset)
 end
 
@@ -309,24 +309,24 @@ function SquadLineUp:Hover(at)
     self:Glide(known, at, known.size)
 end
 
-function SquadLineUp:Choose(man)
+function SquadLineUp:Choose(player)
     if not self.picked then
-        self.picked = man.id
+        self.picked = player.id
         self:Draw()
         self.ui:Find(Image, "ring").Focused = true
-        return Screen.Hints()
+        return MenuBar.ShowHints()
     end
-    self:Swap(self.picked, man.id)
+    self:Swap(self.picked, player.id)
 end
 
 function SquadLineUp:Swap(first, second)
     local done, why = LineUp.Swap(first, second)
     self.picked, self.dragged = nil, nil
-    if done then Club.Save() else Screen.Tell(why) end
+    if done then ClubStorage.Save() else Dialog.ShowTip(why) end
     self:Draw()
     -- The focus stays on the player whom the user has moved.
     self.shirts[first].shirt.Focused = true
-    Screen.Hints()
+    MenuBar.ShowHints()
     if done then Guide.Did("swap") end
 end
 
@@ -383,13 +383,13 @@ function SquadLineUp:Update()
     local isOnChoice = false
     for _, name in ipairs { "style", "move", "also" } do
         local row = self.ui:Find(Widget, name)
-        local canTurn = row.Focused and (name == "style" or #Matches.Moves() > 1)
+        local canTurn = row.Focused and (name == "style" or #Moments.KnownMoves() > 1)
         row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = canTurn, canTurn
         isOnChoice = isOnChoice or row.Focused
     end
     -- The current formation stays selected, wherever the focus was last.
     local forms, chosen, inside = self.ui:Find(ListView, "forms"), 0, false
-    for i, form in ipairs(LineUp.Forms) do
+    for i, form in ipairs(LineUp.FormationNames) do
         if form == Club.now.eleven.form then chosen = i - 1 end
         inside = inside or forms:RowAt(i - 1).Focused
     end
@@ -398,7 +398,7 @@ function SquadLineUp:Update()
     isOnChoice = isOnChoice or inside
     if self.beside ~= isOnChoice then
         self.beside = isOnChoice
-        Screen.Hints()
+        MenuBar.ShowHints()
     end
     if self.dragged then
         if not LuaHelper.GetCardDragDropManagerInst().dragging then return self:Drop(self.dragged) end
@@ -418,7 +418,7 @@ function SquadLineUp:Back()
     self.picked = nil
     self:Draw()
     known.shirt.Focused = true
-    Screen.Hints()
+    MenuBar.ShowHints()
     return true
 end
 
@@ -427,7 +427,7 @@ function SquadLineUp:Hints()
         or self.beside and "HintChange" or "HintPickUp" } }
     if self.picked then return hints end
     table.insert(hints, { key = "F", pad = "X", text = "HintStrongest", call = function()
-        LineUp.Strongest()
+        LineUp.PickStrongest()
         self:Changed()
     end })
     table.insert(hints, { key = "P", pad = "Y", text = "HintTryIt", call = function() Matches.Begin("practice") end })

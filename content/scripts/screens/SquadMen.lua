@@ -9,14 +9,14 @@ local transparent = "#0b111c00"
 -- Goalkeepers are further away. In their padding, they would otherwise cover the figures beside them.
 local keeperDistance = 1.2
 
-function SquadMen.Web(radar, man, colour)
-    local shares, values = {}, ClubLineUp.Corners(man)
+function SquadMen.Web(radar, player, colour)
+    local shares, values = {}, ClubLineUp.Corners(player)
     for i, ability in ipairs(corners) do
-        if man.role == 1 and ability == 2 then ability = 8 end
+        if player.role == 1 and ability == 2 then ability = 8 end
         local value = values[i]
         shares[i] = math.max(0.04, math.min(1, (value - lowest) / (highest - lowest)))
         radar:Find(Text, "value" .. i).Value = value
-        radar:Find(Text, "what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
+        radar:Find(Text, "what" .. i).Value = Texts.Get("Ability" .. Player.Abilities[ability])
     end
     for ring = 1, 3 do
         local web, side = radar:Find(Image, "ring" .. ring), 2 * radius * ring / 3
@@ -29,87 +29,87 @@ end
 
 -- The eleven by position, then the bench.
 local function SortedPlayers()
-    local men = LineUp.Men()
-    for _, man in ipairs(LineUp.Bench()) do table.insert(men, man) end
-    return men
+    local players = LineUp.Players()
+    for _, player in ipairs(LineUp.Bench()) do table.insert(players, player) end
+    return players
 end
 
 function SquadMen:Show(ui, fresh)
     local list, eleven = ui:Find(ListView, "list"), #Club.now.eleven.men
     self.ui, self.men = ui, SortedPlayers()
     list.Render = function(i, row)
-        local man = self.men[i + 1]
-        row.Title = man.name
-        row:Find(Text, "no").Value = man.no
-        LuaHelper.ShowPortrait(row:Find(Widget, "face"), LineUp.Player(man), Club.Colour())
-        row:Find(Text, "role").Value = Words.Of("Short" .. Roles[man.role].name)
-        row:Find(Text, "power").Value = Man.Strength(man)
+        local player = self.men[i + 1]
+        row.Title = player.name
+        row:Find(Text, "no").Value = player.no
+        LuaHelper.ShowPortrait(row:Find(Widget, "face"), ClubLineUp.Player(player), Club.Colour())
+        row:Find(Text, "role").Value = Texts.Get("Short" .. Roles[player.role].name)
+        row:Find(Text, "power").Value = Player.Strength(player)
         row:Find(Image, "line").Visible = i == eleven
-        row:Find(Image, "out").Visible = man.out > 0
+        row:Find(Image, "out").Visible = player.out > 0
         local mark = row:Find(Image, "mark")
-        mark.Visible, mark.Color = man == self.picked, Club.Colour()
+        mark.Visible, mark.Color = player == self.picked, Club.Colour()
     end
     list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
     list.Chosen = function(row)
-        if self.picked or Screen.Means(row) then self:Choose(self.men[list.Selected + 1]) end
+        if self.picked or MenuBar.IsChosen(row) then self:Choose(self.men[list.Selected + 1]) end
     end
     list.Count = #self.men
     if list.Selected < 0 then list.Selected = 0 end
     if fresh and self.makesRoom then
-        local spare = Club.Spare()
-        for i, man in ipairs(self.men) do
-            if man == spare then list.Selected = i - 1 end
+        local spare = Club.ReleaseCandidates()
+        for i, player in ipairs(self.men) do
+            if player == spare then list.Selected = i - 1 end
         end
     end
     list:RowAt(list.Selected).Focused = true
     self:ShowMan(self.men[list.Selected + 1])
 end
 
-function SquadMen:ShowMan(man)
+function SquadMen:ShowMan(player)
     local ui = self.ui
-    self.man = man
-    Stage.Show(ui:Find(Image, "man"), man, "crossed", nil, man.role == 1 and keeperDistance or 1)
-    ui:Find(Text, "who/name").Value = man.name
-    ui:Find(Text, "who/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age),
-        man.from == Club.now.slot and Words.Of("OurOwn") or Words.Of("CameFrom", Club.Town(man.from)))
-    SquadMen.Web(ui:Find(Widget, "who/radar"), man, Club.Colour())
+    self.man = player
+    PlayerModels.Show(ui:Find(Image, "man"), player, "crossed", nil, player.role == 1 and keeperDistance or 1)
+    ui:Find(Text, "who/name").Value = player.name
+    ui:Find(Text, "who/about").Value = Texts.List(Texts.Role(player.role), Texts.Get("Age", player.age),
+        player.from == Club.now.slot and Texts.Get("OurOwn") or Texts.Get("CameFrom", Club.DisplayName(player.from)))
+    SquadMen.Web(ui:Find(Widget, "who/radar"), player, Club.Colour())
     local skill, does = "", ""
-    if man.out > 0 then skill, does = Words.Of("IsBanned"), Words.Of("BannedNext")
-    elseif man.skill > 0 then skill, does = Words.Of("Skill" .. man.skill), Words.Of("SkillDoes" .. man.skill)
-    elseif #man.tech > 0 then skill = Words.Of("Tech" .. man.tech[1]) end
+    if player.out > 0 then skill, does = Texts.Get("IsBanned"), Texts.Get("BannedNext")
+    elseif player.skill > 0 then skill, does = Texts.Get("Skill" .. player.skill), Texts.Get("SkillDoes" .. player.skill)
+    elseif #player.tech > 0 then skill = Texts.Get("Tech" .. player.tech[1]) end
     -- The player's other strengths.
     local more = { does ~= "" and does or nil }
-    for _, tech in ipairs(man.tech) do
-        local what = Words.Of("TechDoes" .. tech)
-        table.insert(more, Ranks[tech] > 1 and Words.Of("FewCan", what) or what)
+    for _, tech in ipairs(player.tech) do
+        local what = Texts.Get("TechDoes" .. tech)
+        table.insert(more, Ranks[tech] > 1 and Texts.Get("FewCan", what) or what)
     end
-    local reach = Man.Reach(man)
-    if reach > Man.Strength(man) and man.out == 0 then
-        table.insert(more, Words.Of(Man.IsBoy(man) and "GrowsFast" or "GrowsUntil", reach))
+    local reach = Player.Potential(player)
+    if reach > Player.Strength(player) and player.out == 0 then
+        table.insert(more, Texts.Get(Player.IsBoy(player) and "GrowsFast" or "GrowsUntil", reach))
     end
-    local home = Season.Home(man.from)
-    if home > 0 then table.insert(more, Words.Of(home == Gains.own and "HomeOwn" or "HomeLeague", home)) end
+    local home = Season.HomeBonus(player.from)
+    if home > 0 then table.insert(more, Texts.Get(home == Gains.own and "HomeOwn" or "HomeLeague", home)) end
     ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, table.concat(more, "\n")
 end
 
 -- Swaps two players who are chosen one after the other.
-function SquadMen:Choose(man)
-    if not self.picked then self.picked = man
+function SquadMen:Choose(player)
+    if not self.picked then self.picked = player
     else
         local done, why = true, nil
-        if self.picked ~= man then done, why = LineUp.Swap(self.picked.id, man.id) end
+        if self.picked ~= player then done, why = LineUp.Swap(self.picked.id, player.id) end
         self.picked = nil
-        if done then Club.Save() else Screen.Tell(why) end
+        if done then ClubStorage.Save() else Dialog.ShowTip(why) end
     end
     self:Show(self.ui)
-    Screen.Hints()
+    MenuBar.ShowHints()
 end
 
 function SquadMen:Back()
     if not self.picked then return false end
     self.picked = nil
     self:Show(self.ui)
-    Screen.Hints()
+    MenuBar.ShowHints()
     return true
 end
 
@@ -124,12 +124,12 @@ function SquadMen:Hints()
     return hints
 end
 
-function SquadMen:LetGo(man)
-    local can, why = Club.CanLetGo(man)
-    if not can then return Screen.Tell(why) end
-    Screen.AskTwice(Words.Of("LetGoAsk", man.name), Words.Of("LetGoSure"), function()
-        Club.LetGo(man)
-        Club.Save()
+function SquadMen:LetGo(player)
+    local can, why = Club.CanRelease(player)
+    if not can then return Dialog.ShowTip(why) end
+    Dialog.Confirm(Texts.Get("LetGoAsk", player.name), Texts.Get("LetGoSure"), function()
+        Club.Release(player)
+        ClubStorage.Save()
         local returnsToCard = self.makesRoom and Club.now.scout
         self.makesRoom = false
         if returnsToCard then return Screen.Open("Card") end

@@ -6,28 +6,28 @@ local shirts = { 1, 2, 3, 4, 5, 6 }
 function SquadShirts:Show(ui)
     self.ui = ui
     local worn, list = Club.now.shirts, ui:Find(ListView, "list")
-    ui:Find(Text, "answer").Value = Words.Of("ShirtsAnswer", Words.Of("Shirt" .. worn[1]):lower())
-    ui:Find(Text, "why").Value = Words.Of("ShirtsWhy")
+    ui:Find(Text, "answer").Value = Texts.Get("ShirtsAnswer", Texts.Get("Shirt" .. worn[1]):lower())
+    ui:Find(Text, "why").Value = Texts.Get("ShirtsWhy")
     list.Render = function(i, row)
         local shirt, place = shirts[i + 1], nil
         for k, other in ipairs(worn) do
             if other == shirt then place = k end
         end
-        row.Title = Words.Of("Shirt" .. shirt)
-        row:Find(Image, "colour").Color = Club.OnPlate(shirt)
-        row:Find(Text, "worn").Value = place and Words.Of("Worn" .. place) or ""
+        row.Title = Texts.Get("Shirt" .. shirt)
+        row:Find(Image, "colour").Color = Club.ListColour(shirt)
+        row:Find(Text, "worn").Value = place and Texts.Get("Worn" .. place) or ""
     end
     list.Chosen = function() self:Choose(shirts[list.Selected + 1]) end
     list.Changed = function() self:Try(shirts[list.Selected + 1]) end
     list.Count = #shirts
     list.Selected = worn[1] - 1
     list:RowAt(list.Selected).Focused = true
-    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
+    PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), "crossed")
 end
 
 -- The captain tries on the shirt that has the focus.
 function SquadShirts:Try(shirt)
-    Stage.Wear(self.ui:Find(Image, "man"), shirt)
+    PlayerModels.SetShirt(self.ui:Find(Image, "man"), shirt)
 end
 
 -- Makes this shirt the first one. The last of the three is dropped.
@@ -37,10 +37,10 @@ function SquadShirts:Choose(shirt)
         if other ~= shirt and #worn < 3 then table.insert(worn, other) end
     end
     Club.now.shirts = worn
-    Club.Save()
-    MenuStage.Wear(Club.Colour())
+    ClubStorage.Save()
+    MenuStage.SetClubColor(Club.Colour())
     self:Show(self.ui)
-    Screen.Refresh()
+    MenuBar.Refresh()
 end
 
 function SquadShirts:Hints()

@@ -19,18 +19,18 @@ end
 local hosts = { "Halvard", "Orla", "Halvard" }
 
 function Story:Meet(evening)
-    local man = Evening.Person(hosts[evening])
-    Stage.Show(self.ui:Find(Image, "man"), man, "crossed", man.shirt)
-    self.ui:Find(Text, "answer/name").Value = Words.Of("Evening" .. evening)
-    self.ui:Find(Text, "answer/how").Value = Words.Of("Evening" .. evening .. "About")
+    local player = Evening.Person(hosts[evening])
+    PlayerModels.Show(self.ui:Find(Image, "man"), player, "crossed", player.shirt)
+    self.ui:Find(Text, "answer/name").Value = Texts.Get("Evening" .. evening)
+    self.ui:Find(Text, "answer/how").Value = Texts.Get("Evening" .. evening .. "About")
 end
 
 -- Whether an evening can be seen, and a text that says when.
 local function Availability(evening)
     local nextEvening, matchesLeft = Club.now.story.next, Story.After[evening] - Story.Played()
-    if evening < nextEvening then return true, Words.Of("StorySeen") end
-    if matchesLeft > 0 then return false, Words.Of(matchesLeft == 1 and "StoryNext" or "StoryAfter", matchesLeft) end
-    return evening == nextEvening, Words.Of(evening == nextEvening and "StoryNow" or "StoryLater")
+    if evening < nextEvening then return true, Texts.Get("StorySeen") end
+    if matchesLeft > 0 then return false, Texts.Get(matchesLeft == 1 and "StoryNext" or "StoryAfter", matchesLeft) end
+    return evening == nextEvening, Texts.Get(evening == nextEvening and "StoryNow" or "StoryLater")
 end
 
 function Story:Show(ui)
@@ -38,7 +38,7 @@ function Story:Show(ui)
     local list = ui:Find(ListView, "list")
     list.Render = function(i, row)
         local open, when = Availability(i + 1)
-        row.Title = Words.Of("Evening" .. i + 1)
+        row.Title = Texts.Get("Evening" .. i + 1)
         row:Find(Text, "title").Color = open and "#fff" or "#aeb8c8"
         row:Find(Text, "when").Value = when
     end
@@ -53,7 +53,7 @@ function Story:Show(ui)
     end
     list.Changed = function()
         self:Meet(list.Selected + 1)
-        Screen.Hints()
+        MenuBar.ShowHints()
     end
     list.Count = #Story.After
     -- After an evening, it stays selected. In the guide, the user is asked to choose the first one.
@@ -67,7 +67,7 @@ function Story:Show(ui)
     if Story.Waiting() == 0 then Guide.Begin("Evenings", {}) end
 end
 
-function Story:Hide() Stage.Clear(self.ui:Find(Image, "man")) end
+function Story:Hide() PlayerModels.Clear(self.ui:Find(Image, "man")) end
 
 function Story:Hints()
     local open = Availability(math.max(0, self.ui:Find(ListView, "list").Selected) + 1)

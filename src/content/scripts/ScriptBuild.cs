@@ -8,6 +8,7 @@ static class ScriptBuild
     /// <summary>Package for each folder; all others go into "lua_misc".</summary>
     static readonly Dictionary<string, string> packages = new()
     {
+        ["club"] = "lua_logic", ["match"] = "lua_logic", ["online"] = "lua_logic",
         [""] = "lua", ["core"] = "lua_logic", ["screens"] = "lua_view", ["windows"] = "lua_popwindow", ["data"] = "lua_config",
     };
 

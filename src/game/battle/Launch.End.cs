@@ -47,6 +47,6 @@ public sealed partial class Launch
         if (!IsFromMenus) return;
         CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>()?.ShowCrowd();
         Util.CallMethod("Network", "OnCSGameResult", reason != MatchEndType.MatchEnd, (int)reason,
-            ClubLineUp.GetReport(Match!, 0), ClubLineUp.GetReport(Match!, 1));
+            TeamReport.Create(Match!, 0), TeamReport.Create(Match!, 1));
     }
 }

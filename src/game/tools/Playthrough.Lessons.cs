@@ -40,7 +40,7 @@ sealed partial class Playthrough
         Log.Written += entry => { if (entry.IsError) complaints.Add(entry.Text); };
         SignIn();
         bool IsHome() => user.Find("Home", "answer/play") != null;
-        user.WaitUntil(() => user.Find("Found", "list") != null || IsEvening || IsHome(), "The club");
+        user.WaitUntil(() => user.Find("NewClub", "list") != null || IsEvening || IsHome(), "The club");
         // Random keys may have ended the match already.
         if (IsHome()) return;
         bool comesBack = IsEvening;

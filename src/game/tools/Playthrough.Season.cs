@@ -43,8 +43,8 @@ sealed partial class Playthrough
     {
         while (true)
         {
-            user.WaitUntil(() => user.Find("Found", "list") != null || IsInMenus || IsEvening, "The club");
-            if (user.Find("Found", "list") != null) FoundClub();
+            user.WaitUntil(() => user.Find("NewClub", "list") != null || IsInMenus || IsEvening, "The club");
+            if (user.Find("NewClub", "list") != null) FoundClub();
             else if (IsEvening) PlayEvening();
             else if (!SignScoutedPlayer()) break;
         }

@@ -65,12 +65,12 @@ sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
     {
         foreach (string step in (string[])["Town", "Name", "Shirts", "Captain"])
         {
-            user.WaitUntil(() => step == "Name" ? user.Find("Found", "go") != null
-                : user.Find("Found", "list") is ListView { Count: > 2 }, step);
+            user.WaitUntil(() => step == "Name" ? user.Find("NewClub", "go") != null
+                : user.Find("NewClub", "list") is ListView { Count: > 2 }, step);
             // The panel ignores answers at first, so that users read it.
             SimulatedUser.Wait(30);
-            if (step == "Name") user.Choose("Found", "go", step);
-            else user.Choose(() => (user.Find("Found", "list") as ListView)?.RowAt(1), step);
+            if (step == "Name") user.Choose("NewClub", "go", step);
+            else user.Choose(() => (user.Find("NewClub", "list") as ListView)?.RowAt(1), step);
         }
     }
 

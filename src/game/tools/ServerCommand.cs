@@ -46,7 +46,7 @@ static class ServerCommand
         try
         {
             // Use the files of the latest update, as the game does.
-            if (GameManager.CopyIsCurrent()) GameContent.UseFolder(GameFolders.Data);
+            if (GameCopy.IsCurrent()) GameContent.UseFolder(GameFolders.Data);
             IPAddress all = Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
             GameServer? server = OwnServer.Start(all, Print, judge, records).GetAwaiter().GetResult();
             if (server == null)

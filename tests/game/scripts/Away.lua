@@ -4,18 +4,18 @@ local Away = {}
 -- Returns the messages that are shown afterwards, and the wins, draws and losses against that friend.
 function Away.Returns()
     local told = {}
-    Words.Of = function(key, ...) return table.concat({ key, ... }, " ") end
-    Screen.Letter = function(_, ended) table.insert(told, table.concat(ended, "; ")) end
+    Texts.Get = function(key, ...) return table.concat({ key, ... }, " ") end
+    Dialog.ShowMessage = function(_, ended) table.insert(told, table.concat(ended, "; ")) end
     local ann = { user = 7, name = "Ann" }
     local lost = { goals = { 3, 1 }, winner = 0, counts = true, kind = 1, why = "", seed = 5, side = 1, rival = ann }
     local given = { goals = { 0, 0 }, winner = 1, counts = true, kind = 3, why = "", seed = 6, side = 1, rival = ann }
     Club.now = nil
-    Friendly.Booked(lost)
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
-    Friendly.TellMissed()
-    Friendly.Booked(given)
+    FriendMatch.HandleResult(lost)
+    Club.Create { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    FriendMatch.TellMissed()
+    FriendMatch.HandleResult(given)
     -- The server sends a result again when it does not know that it arrived.
-    Friendly.Booked(given)
+    FriendMatch.HandleResult(given)
     return table.concat(told, "; "), table.concat(Club.now.friends["7"], "-")
 end
 

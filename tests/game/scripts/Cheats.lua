@@ -2,7 +2,7 @@
 local Cheats = {}
 
 local function FoundClub()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    Club.Create { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
 end
 
 local changes = {
@@ -31,12 +31,12 @@ function Cheats.Accepted()
     Evening.number = 1
     Evening:Choose("Mika")
     Evening:Captain()
-    local text, accepted = cjson.encode(LineUp.Own()), {}
-    if not ClubLineUp.IsSound(cjson.decode(text)) then return "an honest line-up is rejected" end
+    local text, accepted = cjson.encode(MatchTeams.Own()), {}
+    if not LineUpCheck.IsValid(cjson.decode(text)) then return "an honest line-up is rejected" end
     for name, change in pairs(changes) do
         local side = cjson.decode(text)
         change(side)
-        if ClubLineUp.IsSound(side) then table.insert(accepted, name) end
+        if LineUpCheck.IsValid(side) then table.insert(accepted, name) end
     end
     return table.concat(accepted, ", ")
 end
@@ -44,15 +44,15 @@ end
 -- Returns by how much a line-up of perfect players is stronger than an honest one in an online match.
 function Cheats.Ahead()
     FoundClub()
-    local text, difference = cjson.encode(LineUp.Own()), 0
+    local text, difference = cjson.encode(MatchTeams.Own()), 0
     local best = cjson.decode(text)
-    for _, man in ipairs(best.men) do
-        for i = 1, #man.a do man.a[i] = 95 end
-        man.done = { 9, 9, 9, 9, 9, 9, 9, 9 }
+    for _, player in ipairs(best.men) do
+        for i = 1, #player.a do player.a[i] = 95 end
+        player.done = { 9, 9, 9, 9, 9, 9, 9, 9 }
     end
-    if not ClubLineUp.IsSound(best) then return "the line-up is rejected" end
-    local _, _, home, away = Friendly.Sides(cjson.encode(best), text)
-    for i = 1, 11 do difference = difference + (Man.Strength(home.men[i]) - Man.Strength(away.men[i])) / 11 end
+    if not LineUpCheck.IsValid(best) then return "the line-up is rejected" end
+    local _, _, home, away = FriendMatch.CreateTeams(cjson.encode(best), text)
+    for i = 1, 11 do difference = difference + (Player.Strength(home.men[i]) - Player.Strength(away.men[i])) / 11 end
     return home.men[1].done and "trained abilities are kept" or difference
 end
 

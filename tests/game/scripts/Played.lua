@@ -8,7 +8,7 @@ function Played.Found(count)
     for i = 1, count do
         local slot = 8 + (i - 1) % 8 + 1
         local leader = Captains[slot][i % 3 + 1].no
-        Club.Found {
+        Club.Create {
             slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = leader, seed = i,
         }
         clubs[i] = { now = Club.now, difficulty = 0, course = {}, won = 0, cups = 0 }
@@ -21,14 +21,14 @@ function Played.Next(i)
     local club, settings = clubs[i], LuaHelper.GetMatchSetting()
     Club.now = club.now
     settings:SetMatchDifficulty(club.difficulty)
-    local kind = Matches.CupOpen() and "cup" or "league"
-    local other = kind == "cup" and Matches.CupOpponent() or Season.Fixture().other
+    local kind = Season.IsCupOpen() and "cup" or "league"
+    local other = kind == "cup" and Season.CupOpponent() or Season.Fixture().other
     -- Every second user follows the scout's advice.
     Manager.Prepare(other, i % 2 == 0)
     MatchModule.Kind = kind
     Matches.Teams()
     local ours, theirs = LineUp.Strength(), Season.Strength(other)
-    return Matches.Define(), Matches.Level(settings.AILevel, theirs), kind, ours - theirs,
+    return MatchKinds.Get("define"), MatchLevel.Get(settings.AILevel, theirs), kind, ours - theirs,
         #Matches.sides[1].answers - #Matches.sides[2].answers
 end
 
@@ -38,25 +38,25 @@ function Played.Teams()
 end
 
 -- Applies the result of a match. Returns a summary at the end of a season, otherwise nil.
-function Played.Ended(i, own, other, men, penalties)
+function Played.Ended(i, own, other, players, penalties)
     local club, settings = clubs[i], LuaHelper.GetMatchSetting()
     Club.now = club.now
     settings:SetMatchDifficulty(club.difficulty)
     Careers.career = i
-    local kind = Matches.CupOpen() and "cup" or "league"
-    local news = Matches.Count(kind, own, other, men, false, penalties)
+    local kind = Season.IsCupOpen() and "cup" or "league"
+    local news = MatchResult.Apply(kind, own, other, players, false, penalties)
     if kind == "league" and news.won then club.won = club.won + 1 end
     Manager.Train(4)
     Manager.Scouted()
-    local offer = kind == "league" and Matches.Offer()
-    if offer then Matches.Accept(offer) end
+    local offer = kind == "league" and MatchLevel.Offer()
+    if offer then MatchLevel.Accept(offer) end
     club.difficulty = settings.MatchDifficulty
     Careers.Check()
-    if not Season.Over() or Matches.CupOpen() then return nil end
+    if not Season.IsOver() or Season.IsCupOpen() then return nil end
     local season, place, row = Club.now.season, Season.Place()
     local line = string.format("season %d  league %d  %d. with %2d points, %d won  line-up %.1f, league %d  cup %s  level %d",
-        season.no, season.league, place, row.points, club.won, LineUp.Strength(), Season.Mean(),
-        Club.now.cup.round > 3 and "won" or "round " .. Club.now.cup.round, settings.AILevel)
+        season.no, season.league, place, row.points, club.won, LineUp.Strength(), Season.MeanStrength(),
+        Season.IsCupWon() and "won" or "round " .. Club.now.cup.round, settings.AILevel)
     club.won = 0
     Club.NextSeason()
     Careers.Check()

@@ -2,18 +2,17 @@
 local Scenarios = {}
 
 local function FoundClub()
-    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    Club.Create { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
 end
 
 -- Plays the first cup moment, which starts at 0–0, with each of these results in turn. Returns after each which tasks are done.
 function Scenarios.After(...)
     FoundClub()
-    Matches.number = 1
     local after = {}
     for _, result in ipairs { ... } do
-        Matches.CountTasks(tonumber(result:sub(1, 1)), tonumber(result:sub(3, 3)))
+        Moments.CountTasks(1, tonumber(result:sub(1, 1)), tonumber(result:sub(3, 3)))
         local done = {}
-        for task = 1, 3 do table.insert(done, Matches.TaskDone(1, task) and task or "-") end
+        for task = 1, 3 do table.insert(done, Moments.IsTaskDone(1, task) and task or "-") end
         table.insert(after, table.concat(done))
     end
     return table.concat(after, " ")
@@ -23,35 +22,35 @@ end
 -- user quit early.
 function Scenarios.Lost(left)
     FoundClub()
-    local men = {}
+    local players = {}
     -- Young players improve most.
-    for _, man in ipairs(Club.now.men) do man.age = 18 end
-    for _, id in ipairs(Club.now.eleven.men) do men[id] = {} end
-    local news = Matches.Count("league", 0, 3, men, left)
-    return #news.learnt > 0, Club.now.sessions, Season.Round()
+    for _, player in ipairs(Club.now.men) do player.age = 18 end
+    for _, id in ipairs(Club.now.eleven.men) do players[id] = {} end
+    local news = MatchResult.Apply("league", 0, 3, players, left)
+    return #news.learnt > 0, Club.now.sessions, Season.Played()
 end
 
 -- The captain is sent off. Returns who is captain after that match and after the next one, "he" or "another", and whether he is
 -- back in his old position.
 function Scenarios.Banned()
     FoundClub()
-    local captain, place = Club.now.eleven.captain, LineUp.Place(Club.now.eleven.captain)
+    local captain, place = Club.now.eleven.captain, LineUp.SlotOf(Club.now.eleven.captain)
     local leads = {}
     for _ = 1, 2 do
-        local men = {}
-        for _, id in ipairs(Club.now.eleven.men) do men[id] = { red = id == captain and #leads == 0 and 1 or 0 } end
-        Matches.Count("league", 1, 1, men)
+        local players = {}
+        for _, id in ipairs(Club.now.eleven.men) do players[id] = { red = id == captain and #leads == 0 and 1 or 0 } end
+        MatchResult.Apply("league", 1, 1, players)
         table.insert(leads, Club.now.eleven.captain == captain and "he" or "another")
     end
-    return table.concat(leads, ", "), LineUp.Place(captain) == place
+    return table.concat(leads, ", "), LineUp.SlotOf(captain) == place
 end
 
 -- A player gets a yellow card in each of three matches. Returns after each match, and a fourth, whether he is suspended.
 function Scenarios.Booked()
     FoundClub()
-    local booked, says = Club.Man(Club.now.eleven.men[5]), {}
+    local booked, says = Club.Player(Club.now.eleven.men[5]), {}
     for match = 1, 4 do
-        Matches.Count("league", 1, 1, match < 4 and { [booked.id] = { yellow = 1 } } or {})
+        MatchResult.Apply("league", 1, 1, match < 4 and { [booked.id] = { yellow = 1 } } or {})
         table.insert(says, booked.out == 0 and "plays" or "misses one")
     end
     return table.concat(says, ", ")
@@ -64,14 +63,14 @@ function Scenarios.Boys()
     local before = #Club.now.men
     Evening.number = 1
     for _, name in ipairs { "Mika", "Juno" } do Evening:Choose(name) end
-    return Club.Man(Club.Boy).name, #Club.now.men - before
+    return Club.Player(Club.StoryPlayer).name, #Club.now.men - before
 end
 
 -- A cup match that ends level and goes to penalties. `lead`: the difference in the shoot-out. Returns the next round, and whether
 -- we are out.
 function Scenarios.Penalties(lead)
     FoundClub()
-    Matches.Count("cup", 1, 1, {}, false, lead)
+    MatchResult.Apply("cup", 1, 1, {}, false, lead)
     return Club.now.cup.round, Club.now.cup.out == true
 end
 
@@ -79,13 +78,13 @@ end
 -- players would improve the team.
 function Scenarios.Full(wins)
     FoundClub()
-    local draw, names, reported, help = Draw.New(3), {}, 0, true
-    while #Club.now.men < Club.Most do Club.Add(Man.New(draw, 4, 25, 60, names)) end
+    local random, names, reported, help = Random.New(3), {}, 0, true
+    while #Club.now.men < Club.MaxPlayers do Club.Add(Player.New(random, 4, 25, 60, names)) end
     for _ = 1, wins do
-        local before, man = Club.now.scout, Club.Scout(draw)
-        if man then
-            local _, gain, worth = LineUp.Rival(man)
-            reported, help = reported + 1, help and man ~= before and (gain > 0 or Man.Reach(man) > worth)
+        local before, player = Club.now.scout, Club.Scout(random)
+        if player then
+            local _, gain, worth = LineUp.ReplacedBy(player)
+            reported, help = reported + 1, help and player ~= before and (gain > 0 or Player.Potential(player) > worth)
         end
     end
     return reported, help
@@ -93,15 +92,15 @@ end
 
 -- Players of this age play every match and never train. Returns by how much they exceed their predicted strength, on average.
 function Scenarios.Grown(age)
-    local draw, men, matches, above = Draw.New(age), 200, 8, 0
-    for _ = 1, men do
-        local man = Man.New(draw, draw:Whole(1, 13), age, draw:Whole(60, 75), {})
-        above = above - Man.Reach(man) / men
-        while man.age < 26 do
-            for _ = 1, matches do Man.Learn(man, draw) end
-            man.age = man.age + 1
+    local random, players, matches, above = Random.New(age), 200, 8, 0
+    for _ = 1, players do
+        local player = Player.New(random, random:Integer(1, 13), age, random:Integer(60, 75), {})
+        above = above - Player.Potential(player) / players
+        while player.age < 26 do
+            for _ = 1, matches do Player.LearnFromMatch(player, random) end
+            player.age = player.age + 1
         end
-        above = above + Man.Strength(man) / men
+        above = above + Player.Strength(player) / players
     end
     return above
 end
@@ -109,7 +108,7 @@ end
 -- A scouted player of 29 never gets an answer. Returns his age after each of this many summers, or "gone".
 function Scenarios.Waiting(summers)
     FoundClub()
-    Club.now.scout = Man.New(Draw.New(3), 9, 29, 70, {})
+    Club.now.scout = Player.New(Random.New(3), 9, 29, 70, {})
     local ages = {}
     for _ = 1, summers do
         Club.NextSeason()
@@ -121,31 +120,34 @@ end
 -- Eleven home-grown players win League 1, and are then replaced. Returns how often the club holds the honour for that.
 function Scenarios.Homegrown()
     FoundClub()
-    local season, ourOwn = Club.now.season, 104
+    local season = Club.now.season
     season.league, season.results = 1, { { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 }, { 9, 0 } }
-    Matches.Count("league", 9, 0, {})
-    for _, man in ipairs(Club.now.men) do man.from = 3 end
+    MatchResult.Apply("league", 9, 0, {})
+    for _, player in ipairs(Club.now.men) do player.from = 3 end
     Club.NextSeason()
-    return Club.Honours(ourOwn)
+    return Club.CountHonours(Club.Honours.Homegrown)
 end
 
 -- A club signs every goalkeeper it can and releases everybody else it may; the rest are suspended. Returns how many goalkeepers
 -- have to play outfield, now and after the next summer.
 function Scenarios.Keepers()
     FoundClub()
-    local draw, names = Draw.New(3), {}
+    local random, names = Random.New(3), {}
     local function Misplaced()
-        local side, count = LineUp.Own(true), 0
+        local side, count = MatchTeams.Own(true), 0
         for place = 2, 11 do count = count + (side.men[place].role == 1 and 1 or 0) end
         return count
     end
     for _ = 1, 20 do
-        if #Club.now.men < Club.Most then Club.Add(Man.New(draw, 1, 25, 90, names)) end
-        for _, man in ipairs { unpack(Club.now.men) } do
-            if man.role ~= 1 then Club.LetGo(man) end
+        if #Club.now.men < Club.MaxPlayers then Club.Add(Player.New(random, 1, 25, 90, names)) end
+        for _, player in ipairs { unpack(Club.now.men) } do
+            if player.role ~= 1 then Club.Release(player) end
         end
     end
-    for _, man in ipairs(Club.now.men) do man.out, man.age = man.role == 1 and 0 or 1, man.role == 1 and 20 or 34 end
+    for _, player in ipairs(Club.now.men) do
+        local isKeeper = player.role == 1
+        player.out, player.age = isKeeper and 0 or 1, isKeeper and 20 or 34
+    end
     local now = Misplaced()
     Club.NextSeason()
     return now, Misplaced()
@@ -154,22 +156,22 @@ end
 -- Returns the share of his strength that a forward keeps when he plays in defence.
 function Scenarios.Misplaced()
     FoundClub()
-    local men = Club.now.eleven.men
-    men[2], men[11] = men[11], men[2]
-    local side = LineUp.Own()
-    local before = Man.Strength(side.men[2])
-    ClubLineUp.Team(LineUp.Playing(side), 0)
-    return Man.Strength(side.men[2]) / before
+    local players = Club.now.eleven.men
+    players[2], players[11] = players[11], players[2]
+    local side = MatchTeams.Own()
+    local before = Player.Strength(side.men[2])
+    ClubLineUp.Team(MatchTeams.AdaptToRoles(side), 0)
+    return Player.Strength(side.men[2]) / before
 end
 
 -- Returns by how much a team of the tenth season is stronger than one of the first in an online match.
 function Scenarios.Friends()
     FoundClub()
-    local first = Friendly.Own()
-    for _, man in ipairs(Club.now.men) do Man.Bring(man, 90) end
-    local _, _, home, away = Friendly.Sides(first, Friendly.Own())
+    local first = FriendMatch.OwnLineUp()
+    for _, player in ipairs(Club.now.men) do Player.SetStrength(player, 90) end
+    local _, _, home, away = FriendMatch.CreateTeams(first, FriendMatch.OwnLineUp())
     local difference = 0
-    for i = 1, 11 do difference = difference + (Man.Strength(away.men[i]) - Man.Strength(home.men[i])) / 11 end
+    for i = 1, 11 do difference = difference + (Player.Strength(away.men[i]) - Player.Strength(home.men[i])) / 11 end
     return difference
 end
 
@@ -178,11 +180,11 @@ function Scenarios.Leaders()
     local lead, all = 0, 0
     for slot, leaders in pairs(Captains) do
         for _, leader in ipairs(leaders) do
-            Club.Found {
+            Club.Create {
                 slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = leader.no, seed = 1,
             }
-            local captain = Club.Man(Club.now.eleven.captain)
-            local leads = captain.no == leader.no and Man.Strength(captain) >= leader.strength
+            local captain = Club.Player(Club.now.eleven.captain)
+            local leads = captain.no == leader.no and Player.Strength(captain) >= leader.strength
             lead, all = lead + (leads and 1 or 0), all + 1
         end
     end

@@ -29,7 +29,7 @@ public sealed class MatchDataManager : Manager
         (myTeam["Side"], oppoTeam["Side"]) = (mySide, otherSide);
         TeamData[] teams = [LineUpScripts.ForTeamData.New(myTeam), LineUpScripts.ForTeamData.New(oppoTeam)];
         (matchData, mySideID) = (new(teams[mySide], teams[otherSide]), mySide);
-        ClubLineUp.ApplyMoves(teams[mySide], teams[otherSide]);
+        CoachMoves.Apply(teams[mySide], teams[otherSide]);
         for (int side = 0; side < 2; side++) GameSettings.Instance.SetTeamShirtID(side, 0);
         InitTeamColor();
     }

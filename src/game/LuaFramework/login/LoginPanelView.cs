@@ -1,9 +1,8 @@
 namespace Game;
 
 /// <summary>The sign-in panel. It first shows the loading progress and, once the scripts have sent the list of servers, a Play
-/// button. This file: the panel and signing in. Servers: selection of the server. Progress: the progress bar. Agreement: user
-/// agreement and privacy notice.</summary>
-public sealed partial class LoginPanelView : View
+/// button.</summary>
+public sealed class LoginPanelView : View
 {
     const int sorting = 5;
 
@@ -11,6 +10,9 @@ public sealed partial class LoginPanelView : View
     Text userName = null!, password = null!;
     Image captain = null!;
     Pages signInPage = null!;
+    LoginProgress progress = null!;
+    LoginServers servers = null!;
+    LoginAgreement agreement = null!;
     bool isShown, shouldShow;
     /// <summary>0: none, 1: an account without a name, 2: one with name and password.</summary>
     int registerMode;
@@ -50,15 +52,29 @@ public sealed partial class LoginPanelView : View
         password = Require<Text>("n12/n35/input");
         Require<Widget>("n12/n37").Visible = false;
         InitDebugSwitches();
-        InitProgress();
-        InitServers();
-        InitAgreement();
+        progress = new(root.Node);
+        servers = new(this);
+        agreement = new(this, OnLoginClick);
         ShowVersion();
     }
 
-    T Require<T>(string path) where T : class => root.Node.Require<T>(path);
+    internal T Require<T>(string path) where T : class => root.Node.Require<T>(path);
+    internal void SetClick(string path, Action clicked) => Require<Widget>(path).Clicked = clicked;
 
-    void SetClick(string path, Action clicked) => Require<Widget>(path).Clicked = clicked;
+    protected override void OnUpdate()
+    {
+        if (!isShown) return;
+        agreement.UpdateFocus();
+        progress.Update();
+    }
+
+    /// <summary>Whether the game may continue.</summary>
+    public bool InitResFinished => progress.IsFinished;
+    public void SetResLoadPercent(int stage, float percent) => progress.Set(stage, percent);
+    public void InitResProgress(float percent) => progress.Set((int)ResLoadStage.Init, percent);
+    public void SetLoadStageSkip(int stage) => progress.Skip(stage);
+    public void UpdateResource(float loaded, float total, double speed) => progress.SetDownload(loaded, total, speed);
+    internal void SkipAnimation() => progress.IsAnimationSkipped = true;
 
     void InitDebugSwitches()
     {
@@ -102,7 +118,7 @@ public sealed partial class LoginPanelView : View
 
     public override void Close()
     {
-        Util.CallMethod("Stage", "Clear", captain);
+        Util.CallMethod("PlayerModels", "Clear", captain);
         AtlasManager?.RemoveAltalsPackage("Login", "Login", nameof(AtlasManager), false);
         base.Close();
     }
@@ -118,7 +134,7 @@ public sealed partial class LoginPanelView : View
                 SendLogin(0);
                 break;
             case NotiConst.Login_Close:
-                SetDefaultServer();
+                servers.SetDefaultServer();
                 Close();
                 break;
             case NotiConst.Login_Show_Version: ShowVersion(); break;
@@ -132,7 +148,7 @@ public sealed partial class LoginPanelView : View
     {
         Require<Widget>("n43").Visible = true;
         root.Pages("c1").Index = 1;
-        if (!BuildServerList(info)) return;
+        if (!servers.BuildServerList(info)) return;
         signIn.Pages("c2").Index = 2;
         if (!AppConst.Is_QUICK_SDK_Module)
         {
@@ -153,7 +169,7 @@ public sealed partial class LoginPanelView : View
     void SetLoginState(int page)
     {
         signInPage.Index = page;
-        if (page == 1) ShowSelectedServer();
+        if (page == 1) servers.ShowSelectedServer();
     }
 
     /// <summary>Same as clicking the Play button.</summary>
@@ -161,7 +177,7 @@ public sealed partial class LoginPanelView : View
 
     void OnLoginClick()
     {
-        if (!agreementBox.Selected) OpenAgreementPrompt();
+        if (!agreement.IsAccepted) agreement.OpenAgreementPrompt();
         else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
         else if (NetManager?.IsConnected() == true) SendLogin(0);
         else Util.CallMethod("Network", "OnSendConnectLogin");
@@ -176,7 +192,7 @@ public sealed partial class LoginPanelView : View
             string version = VersionManager!.Version;
             int channel = account.GetChannelType();
             Util.CallMethod("Network", "Login", account.GetUid(), account.GetUsername(), account.GetToken(), version,
-                channel, channel, account.GetChannelName(), account.GetDeviceID(), account.deviceModel, selectedServer?.id ?? "");
+                channel, channel, account.GetChannelName(), account.GetDeviceID(), account.deviceModel, servers.SelectedID);
         }
     }
 

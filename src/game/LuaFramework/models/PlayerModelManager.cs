@@ -13,8 +13,6 @@ public sealed partial class PlayerModelManager : Manager
 
     static readonly Vector3 defaultPos = new(0, -1.6f, 3.86f), matchReadyPos = new(0, -1.6f, 5), leftPos = new(-6, 0, 0),
         rightPos = new(6, 0, 0);
-    static readonly Color defaultHeadColor = new(174 / 255f, 153 / 255f, 127 / 255f, 1);
-
     const string commonHeadCtrlName = "HighHeadIdle_Common", CommonBodyCtrlName = "HighBodyIdle_Common",
         ExHeadCtrlName = "HighHeadIdle_PlayerInfo", ExBodyCtrlName = "HighBodyIdle_PlayerInfo";
 
@@ -106,11 +104,11 @@ public sealed partial class PlayerModelManager : Manager
     {
         // A model returned twice would be given to two panels.
         if (!activeModels.Remove(playerModel)) return;
-        HideCardEffects(playerModel);
+        playerModel.HideCardEffects();
         // Otherwise the effect would start again in the next panel.
         if (playerModel.lvUpEffect.Alive() is { } rise) rise.Active = false;
         if (playerModel.rollGO is { } roll) roll.Angles = default;
-        EndGlow(playerModel);
+        playerModel.EndGlow();
         playerModel.Reset();
         modelQueue.Enqueue(playerModel);
     }
@@ -139,25 +137,21 @@ public sealed partial class PlayerModelManager : Manager
             model.renderTexture!.Resize(GetTextureSize(model), GetTextureSize(model));
         }
         if (next != null) (next.renderCamera!.Enabled, next.lastRendered) = (true, App.Now);
-        foreach (PlayerModelInfo model in activeModels) UpdateGlow(model);
+        foreach (PlayerModelInfo model in activeModels) model.UpdateGlow();
         // The introduction of a new player fills the window.
         if (openCardShowInfo is not { renderCamera: { } camera } show || show.root.Alive() is not { Active: true }) return;
         camera.Enabled = App.Now - show.lastRendered + tolerance >= animatedInterval;
         if (camera.Enabled) show.lastRendered = App.Now;
     }
 
-    /// <summary>Renders a model more often for some seconds, because something about it changes.</summary>
-    static void Animate(PlayerModelInfo model, double seconds = 1) =>
-        model.animatedUntil = Math.Max(model.animatedUntil, App.Now + seconds);
-
     public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID,
         bool isLeader = false)
     {
-        ShowHead(playerModel, playerData);
-        ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number, isLeader);
-        ShowShirt(playerModel, playerData.Currole, shirtID);
-        FinishModel(playerModel, playerData);
-        ShowTeamLogo(playerModel, teamLogoID);
+        playerModel.ShowHead(playerData);
+        playerModel.ShowBody((PlayerRole)playerData.Currole, playerData.Number, isLeader);
+        playerModel.ShowShirt(playerData.Currole, shirtID);
+        playerModel.Finish(playerData);
+        playerModel.ShowTeamLogo(teamLogoID);
         PlayAnimator(playerModel, "start");
     }
 
@@ -172,13 +166,13 @@ public sealed partial class PlayerModelManager : Manager
         bool PlayerAnimation = true)
     {
         bool isKeeper = playerData.Currole == (int)PlayerRole.GK;
-        ShowHead(playerModel, playerData);
-        ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number,
+        playerModel.ShowHead(playerData);
+        playerModel.ShowBody((PlayerRole)playerData.Currole, playerData.Number,
             playerData.DatabaseID == teamData.LeaderDatabaseID);
-        ShowShirt(playerModel, isKeeper ? teamData.KeeperShirt : teamData.Shirt,
+        playerModel.ShowShirt(isKeeper ? teamData.KeeperShirt : teamData.Shirt,
             PlayerKit.Colour(isKeeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
-        FinishModel(playerModel, playerData);
-        if (UpdateTeamLogo) ShowTeamLogo(playerModel, teamData.Icon);
+        playerModel.Finish(playerData);
+        if (UpdateTeamLogo) playerModel.ShowTeamLogo(teamData.Icon);
         if (PlayerAnimation) PlayAnimator(playerModel, "start");
     }
 
@@ -187,106 +181,11 @@ public sealed partial class PlayerModelManager : Manager
         int teamLogoID, bool isLeader = false) =>
         ShowPlayerModel(playerModel, LineUpScripts.ForPlayerData.New(playerDataLua), shirtID, teamLogoID, isLeader);
 
-    void FinishModel(PlayerModelInfo model, PlayerData data)
-    {
-        Animate(model);
-        if (model.humanoidInfo?.shirtMesh is { } shirt) shirt.Material.Set("boots", PlayerKit.Boots(data));
-        ChangeScale(model, data);
-        ChangeLayer(model);
-    }
-
     public void UpdateShirt(PlayerModelInfo playerModel, int roleID, int shirtID, int teamLogoID = -1)
     {
-        ShowShirt(playerModel, roleID, shirtID);
-        Animate(playerModel);
-        if (teamLogoID != -1) ShowTeamLogo(playerModel, teamLogoID);
-    }
-
-    void ShowHead(PlayerModelInfo model, PlayerData data)
-    {
-        (model.skinColor, model.creaseVariant) = (PlayerKit.Colour(data.Skincolor), PlayerKit.GetCreases(data));
-        string headName = PlayerKit.GetHead(data, data.HeadMesh), address = $"PlayerModel/Head/High/{headName}/{headName}";
-        if (!Assets.Has<Layout>(address))
-        {
-            MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh); // there is no such head
-            (model.skinColor, address) = (defaultHeadColor, "PlayerModel/Head/High/default/default");
-        }
-        SHumanoidInfo? rig = model.humanoidInfo?.Node.Find<SHumanoidInfo>("rig");
-        if (Assets.Make(address, model.rollGO) is not { } head) return;
-        if (rig?.TryBindHead(head, data.HeadMesh) == false)
-        {
-            if ((head = Assets.Make("PlayerModel/Head/High/default/default", model.rollGO)) == null) return;
-            rig.Bind(head);
-        }
-        Animator animator = head.Find<Animator>() ?? head.Add<Animator>();
-        (animator.Stands, animator.Controller) = (false, model.headAnimator?.Controller);
-        if (model.headModel.Alive() is { } old)
-        {
-            (head.Position, head.Rotation) = (old.Position, old.Rotation);
-            old.Destroy();
-        }
-        if (rig != null) animator.Rig = rig;
-        if (head.Find<Model>() is { } face) PlayerKit.SetHeadColours(face, data, model.skinColor);
-        head.Name = ActorAnimatorController.Head;
-        (model.headModel, model.headAnimator) = (head, animator);
-    }
-
-    static void ShowBody(PlayerModelInfo model, PlayerRole playerRole, string number, bool isLeader)
-    {
-        if (model.humanoidInfo is not { } body) return;
-        body.Show(playerRole == PlayerRole.GK);
-        if (body.leader != null) body.leader.Active = isLeader;
-        if (number != "" && body.numberMesh != null)
-            body.numberMesh.Material.Texture = Assets.Load<Texture>("PlayerModel/Number/High/number_" + number);
-        if (body.bodyMesh != null) body.bodyMesh.Material.Color = model.skinColor;
-        if (body.handMesh != null) body.handMesh.Material.Color = model.skinColor;
-    }
-
-    void ShowShirt(PlayerModelInfo model, int roleID, int shirtID)
-    {
-        Config.TeamShirtDefine? row = Tables.GetTeamShirtByID(shirtID);
-        if (row == null)
-        {
-            MatchDebugLog.Log("TeamShirt can't find {0}", shirtID);
-            row = Tables.GetTeamShirtByID(1)!;
-        }
-        bool isKeeper = roleID == (int)PlayerRole.GK;
-        ShowShirt(model, isKeeper ? row.KeeperType : row.ShirtType,
-            PlayerKit.Colour(FloatColor.ColorFromList(isKeeper ? row.KeeperNoColor : row.ShirtNoColor)));
-    }
-
-    void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)
-    {
-        if (model.humanoidInfo is not { } body) return;
-        body.SetKit(shirtName, model.headModel?.Tag);
-        string folder = body.label01 != null ? "High" : "High_n";
-        if (body.shirtMesh != null)
-            body.shirtMesh.Material.Texture = PlayerKit.Cloth($"PlayerModel/Shirt/{folder}/", shirtName, model.creaseVariant);
-        if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
-    }
-
-    /// <summary>Scales the model by the player's height, reducing differences from 178 cm by a third.</summary>
-    static void ChangeScale(PlayerModelInfo model, PlayerData data)
-    {
-        SFix average = SFix.FromInt(178), height = (data.Height - average) / new SFix(15, 10) + average,
-            size = new SFix(11, 10) * height / average;
-        Vector3 scale = new((float)(size + data.BodyType), (float)size, (float)(size + data.BodyType));
-        foreach (Node? part in (ReadOnlySpan<Node?>)[model.humanoidInfo?.Node, model.headModel, model.light])
-            if (part != null) part.Scale = scale;
-    }
-
-    static void ChangeLayer(PlayerModelInfo model)
-    {
-        foreach (Node? part in (ReadOnlySpan<Node?>)[model.humanoidInfo?.Node, model.headModel])
-            foreach (Node node in part?.All<Node>() ?? []) node.Layer = 0;
-    }
-
-    static void ShowTeamLogo(PlayerModelInfo model, int logoID)
-    {
-        // there is no such crest
-        if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
-        else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest)
-            crest.Material.Texture = PlayerKit.Crest(row.Pic);
+        playerModel.ShowShirt(roleID, shirtID);
+        playerModel.Animate();
+        if (teamLogoID != -1) playerModel.ShowTeamLogo(teamLogoID);
     }
 
     /// <summary>Switches to a state without a transition.</summary>
@@ -306,17 +205,10 @@ public sealed partial class PlayerModelManager : Manager
     public void PlayAnimatorSetTrigger(PlayerModelInfo playerModel, string triggerName)
     {
         playerModel.animTriggerName = triggerName;
-        Animate(playerModel);
+        playerModel.Animate();
         playerModel.headAnimator.Alive()?.SetTrigger(triggerName);
         playerModel.humanoidInfo?.animator.Alive()?.SetTrigger(triggerName);
-        SetExpression(playerModel, triggerName);
-    }
-
-    /// <summary>Players who celebrate get the facial expression for it.</summary>
-    static void SetExpression(PlayerModelInfo model, string action)
-    {
-        if (model.headModel.Alive()?.Find<Model>() is { } face)
-            PlayerKit.SetMouthOpen(face.Material, action is "cheer" or "trophy" or "yes" or "left_fist" or "right_fist");
+        playerModel.SetExpression(triggerName);
     }
 
     /// <summary>Gestures of characters in the story. Their clips are in "UIAnimation/DialogAni".</summary>
@@ -330,48 +222,27 @@ public sealed partial class PlayerModelManager : Manager
         if (playerModel.rollGO is not { } person) return;
         if (person.Find<ActorAnimatorController>() is not { } actor)
             (actor = person.Add<ActorAnimatorController>()).Init(storyFolder, gestures);
-        Animate(playerModel, 4);
+        playerModel.Animate(4);
         actor.Play(action);
-        SetExpression(playerModel, action);
+        playerModel.SetExpression(action);
     }
 
     public void ShowLevelUpEffect(PlayerModelInfo playerModel)
     {
         playerModel.lvUpEffect = playerModel.lvUpEffect.Alive()
             ?? Assets.Make("Effect/Effect_UI_LvUp", playerModel.humanoidInfo!.Node);
-        Restart(playerModel.lvUpEffect);
-        Animate(playerModel, 3);
+        PlayerModelInfo.Restart(playerModel.lvUpEffect);
+        playerModel.Animate(3);
     }
 
     /// <summary>`effectType`: 0 to 4. The better the new player, the more spectacular.</summary>
     public void ShowPlayerCardEffect(PlayerModelInfo? playerModel, int effectType)
     {
         if (playerModel == null || (uint)effectType >= playerModel.cardEffects.Length) return;
-        HideCardEffects(playerModel);
+        playerModel.HideCardEffects();
         ref Node? effect = ref playerModel.cardEffects[effectType];
         effect = effect.Alive() ?? Assets.Make("Effect/Effect_UI_Card_P" + effectType, playerModel.humanoidInfo!.Node);
-        Restart(effect);
-    }
-
-    /// <summary>Parts with the tag "club" get the club's colour.</summary>
-    static void Restart(Node? effect)
-    {
-        if (effect == null) return;
-        effect.Active = false;
-        foreach (Node node in effect.All<Node>())
-        {
-            if (node.Tag != "club") continue;
-            if (node.Find<Particles>() is { } sparks) (sparks.Color, sparks.EndColor) = (Focus.Mark, Focus.Mark);
-            if (node.Find<Mark>() is { } mark) mark.Color = Focus.Mark;
-        }
-        effect.Active = true;
-        if (effect.Motions != null) effect.Play();
-    }
-
-    static void HideCardEffects(PlayerModelInfo playerModel)
-    {
-        foreach (Node? effect in playerModel.cardEffects)
-            if (effect.Alive() is { } shown) shown.Active = false;
+        PlayerModelInfo.Restart(effect);
     }
 
     public void ChangeRollGoPos(PlayerModelInfo? playerModel, string panelName)

@@ -122,9 +122,9 @@ sealed class MatchJudge : IDisposable
         }
         try
         {
-            if (scripts.CallFunction("Friendly.AreSound", [new[] { first, second }]) is not [true])
+            if (scripts.CallFunction("FriendMatch.AreValid", [new[] { first, second }]) is not [true])
                 throw new InvalidDataException("One of the teams is invalid.");
-            return [.. scripts.CallFunction("Friendly.Sides", first, second)!.Take(2).Cast<TeamData>()];
+            return [.. scripts.CallFunction("FriendMatch.CreateTeams", first, second)!.Take(2).Cast<TeamData>()];
         }
         // Free the teams now: otherwise those of every match would stay in memory until the server ends.
         finally { scripts.Collect(); }

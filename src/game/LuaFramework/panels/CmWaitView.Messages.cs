@@ -12,6 +12,9 @@ partial class CmWaitView
     ];
 
     readonly List<PendingWindowRequest> pendingRequests = [];
+    readonly ConnectionDialogs connection;
+
+    public CmWaitView() => connection = new(this);
 
     public override void OnMessage(IMessage message) => pendingRequests.Add(new(message.Name, message.Body));
 
@@ -45,24 +48,19 @@ partial class CmWaitView
         switch (message.Name)
         {
             case NotiConst.ReConnectMessage:
-                OnConnectionLost();
+                connection.OnLost();
                 break;
             case NotiConst.ReLoginMessage:
-                if (IsInMatch) StopPresentation();
-                ShowLost("ConnectTips2");
+                connection.OnGivenUp();
                 break;
             case NotiConst.POOR_CONNECTION when message.Body is int seconds:
-                connectionTimeout = seconds;
-                AskAboutConnection();
+                connection.OnPoor(seconds);
                 break;
             case NotiConst.OPP_POOR_CONNECTION when message.Body is int seconds:
-                OpenWindowWithCountTime(GetText("Tips"), GetText("ConnectTips6"), seconds, null, null, null);
-                confirmStyle.Index = 2;
-                isAboutConnection = true;
+                connection.OnOpponentPoor(seconds);
                 break;
             case NotiConst.NORMAL_CONNECTION:
-                Cancel(AskAgainAboutConnection);
-                if (isAboutConnection) ShowNothing();
+                connection.OnRecovered();
                 break;
             case NotiConst.Login_Show_Tips:
                 string title = message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : GetText("Tips");
@@ -108,88 +106,5 @@ partial class CmWaitView
     static string TextOf(object? body, int index) =>
         (body is ScriptTable texts ? texts.Get<string>(index) : body?.ToString()) ?? "";
     static string GetText(string key) => LTLocalization.GetText(key);
-    static bool IsInMatch => GameSettings.Instance.MatchTag == GameFlowState.Gameing;
     static void ReLogin() => LevelManager.inst?.ReLogin();
-
-    void OnConnectionLost()
-    {
-        // Also while the match is still loading.
-        if (IsInMatch && GameSettings.Instance.IsOnline())
-        {
-            StopPresentation();
-            // The match continues without the user until the connection is restored.
-            ShowLost("ConnectTips2");
-        }
-        // A match against the computer continues while reconnecting in the background. The same applies if another window of the
-        // game was the local server and has been closed: this one then takes over.
-        else if (IsInMatch || Util.CallMethod("Network", "IsHere") is [true, ..]) After(1, RetryReconnectInBackground);
-        else
-        {
-            CloseWait();
-            Util.CallMethod("Game", "PauseMatchLoading");
-            OpenTips(GetText("NetworkE"), GetText("ConnectTips"), GetText("ReConnect"), Reconnect);
-        }
-    }
-
-    /// <summary>Without a network this fails at once and leads to another question: with this button alone the user would be
-    /// stuck.</summary>
-    void Reconnect()
-    {
-        Util.CallMethod("Network", "OnReconnectBlock");
-        ShowReconnect();
-    }
-
-    void RetryReconnectInBackground()
-    {
-        if (Util.NetAvailable) Util.CallMethod("Network", "OnReconnectBG");
-        else After(10, PostReconnectMessage);
-    }
-
-    static void PostReconnectMessage() => facade.SendMessageCommand(NotiConst.ReConnectMessage);
-
-    void ShowLost(string key)
-    {
-        GuideManager?.CloseGuide();
-        Util.CallMethod("Game", "PauseMatchLoading");
-        Util.CallMethod("Game", "DestroyConversation");
-        // In a match there is no alternative: any answer leads to signing in again.
-        if (IsInMatch) OpenTips(GetText("NetworkE"), GetText(key), GetText("ConnectTips5"), ReLogin);
-        else ShowWindow(GetText("NetworkE"), GetText(key), "", ReLogin, "", null);
-    }
-
-    /// <summary>Seconds to wait for a poor connection to recover.</summary>
-    int connectionTimeout;
-
-    /// <summary>Asks whether to wait for a poor connection or to sign in again. The user may still be playing: keys and buttons
-    /// choose to wait, after which the question is repeated. Signing in again takes the mouse.</summary>
-    void AskAboutConnection()
-    {
-        OpenWindowWithCountTime(GetText("NetworkE"), GetText("ConnectTips4"), connectionTimeout, ShowConnectionLostWindow,
-            ReLogin, WaitForConnection);
-        confirmButton.Title = GetText("ConnectTips5");
-        confirmStyle.Index = 1;
-        confirmButton.Focusable = false;
-        isAboutConnection = cancelButton.Focused = true;
-    }
-
-    void WaitForConnection() => After(connectionTimeout, AskAgainAboutConnection);
-
-    void AskAgainAboutConnection()
-    {
-        if (IsInMatch) AskAboutConnection();
-    }
-
-    /// <summary>A user who has let the countdown expire is no longer playing, so keys can choose both answers.</summary>
-    void ShowConnectionLostWindow()
-    {
-        ShowWindow(GetText("NetworkE"), GetText("ConnectTips2"), "", ReLogin, "", WaitForConnection);
-        isAboutConnection = cancelButton.Focused = true;
-    }
-
-    static void StopPresentation()
-    {
-        if (Launch.Instance is { } match) match.IsPaused = true;
-        UIManager.Instance?.Hide(PanelId.Match);
-        CameraFollow.Instance?.SetStop(true);
-    }
 }

@@ -13,6 +13,8 @@ public sealed partial class CmWaitView : View
     /// <summary>The pages of "CmTips" and "Block" in the layout.</summary>
     enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
     enum Block { Invisible, Tinted, Open }
+    /// <summary>The pages of "c1" in the layout of a question. The last one has no buttons.</summary>
+    internal enum QuestionStyle { Usual, PoorConnection, OpponentHasPoorConnection }
 
     public static CmWaitView? Instance { get; private set; }
 
@@ -27,7 +29,7 @@ public sealed partial class CmWaitView : View
     Action? countdownExpired;
     bool touchHandled, clickEffectEnabled = true;
     /// <summary>The open question is obsolete as soon as the connection has recovered.</summary>
-    bool isAboutConnection;
+    internal bool IsAboutConnection { get; private set; }
     bool isAboutRestart;
 
     Page Shown
@@ -123,7 +125,7 @@ public sealed partial class CmWaitView : View
         tipsButton.Clicked = ShowNothing;
         Shown = Page.Nothing;
         SetBlockState(Block.Open);
-        countdownText.Visible = isAboutConnection = isAboutRestart = false;
+        countdownText.Visible = IsAboutConnection = isAboutRestart = false;
         countdownSeconds = 0;
         countdownExpired = null;
         Cancel(OnCountdownTick);
@@ -211,7 +213,8 @@ public sealed partial class CmWaitView : View
     });
 
     /// <summary>Replaces an open question.</summary>
-    void ShowWindow(string title, string content, string confirmText, Action? confirmed, string cancelText, Action? cancelled)
+    internal void ShowWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
+        Action? cancelled)
     {
         Open(Page.Confirm, confirmButton);
         (confirmTitle.Value, confirmContent.Value) = (title, content);
@@ -219,7 +222,7 @@ public sealed partial class CmWaitView : View
         cancelButton.Title = cancelText != "" ? cancelText : GetText("Cancle");
         confirmButton.Clicked = CreateAnswerHandler(confirmed);
         cancelButton.Clicked = CreateAnswerHandler(cancelled);
-        confirmStyle.Index = 0;
+        confirmStyle.Index = (int)QuestionStyle.Usual;
     }
 
     public void OpenWindowWithCountTime(string title, string content, int seconds, Action? expired, Action? confirmed,
@@ -231,6 +234,16 @@ public sealed partial class CmWaitView : View
         countdownText.Visible = true;
         Every(1, OnCountdownTick);
     }
+
+    /// <summary>Marks the open question as one about the connection. To wait is the default answer.</summary>
+    internal void SetAboutConnection(QuestionStyle style)
+    {
+        IsAboutConnection = cancelButton.Focused = true;
+        confirmStyle.Index = (int)style;
+    }
+
+    /// <summary>Only the mouse can confirm the open question, with a button of this text.</summary>
+    internal void ConfirmByMouseOnly(string text) => (confirmButton.Title, confirmButton.Focusable) = (text, false);
 
     void OnCountdownTick()
     {

@@ -144,6 +144,26 @@ static class Lua
 
     internal static void Pop(nint state, int count = 1) => SetTop(state, -count - 1);
 
+    /// <summary>Keeps a value in the registry.</summary>
+    internal static int AddReference(nint state, int index)
+    {
+        PushValue(state, index);
+        return Ref(state, Registry);
+    }
+
+    /// <summary>Looks a value up in one of the tables in the registry. 0: not found.</summary>
+    internal static int FindNumber(int list, nint state, int index)
+    {
+        CheckStack(state, 10);
+        PushValue(state, index);
+        RawGet(state, Registry, list);
+        Insert(state, -2);
+        RawGet(state, -2);
+        int number = (int)ToNumber(state, -1);
+        Pop(state, 2);
+        return number;
+    }
+
     internal static void Push(nint state, ReadOnlySpan<byte> bytes)
     {
         byte none = 0;

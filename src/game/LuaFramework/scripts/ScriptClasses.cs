@@ -39,13 +39,13 @@ static class ScriptClasses
         typeof(TweenUtils),
 
         // Signing in, and the connection to the server
-        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer),
-        typeof(Server.MessageId), typeof(FriendCode),
+        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(ProgramUpdate), typeof(NetworkManager),
+        typeof(ByteBuffer), typeof(Server.MessageId), typeof(FriendCode),
         typeof(LevelManager), typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
 
         // The club
         typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook),
-        typeof(ClubLineUp),
+        typeof(ClubLineUp), typeof(LineUpCheck), typeof(CoachMoves), typeof(TeamReport),
         typeof(MapView), typeof(MapWayPoint), typeof(LeagueMap),
 
         // Guides and story

@@ -47,8 +47,7 @@ partial class LevelManager
     void GiveUp()
     {
         Log.Error("The match cannot be played: its files are damaged or missing.");
-        UnLoadScene(CurrentScene, EScene.SceneMain);
-        LoadScene(EScene.SceneMain);
+        Open(EScene.SceneMain);
         UIManager?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("NoMatch"), null);
     }
 

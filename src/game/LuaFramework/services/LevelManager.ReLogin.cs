@@ -44,8 +44,7 @@ partial class LevelManager
         MatchDataManager?.UnloadData();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
         Util.CallMethod("Game", "ReloadModule");
-        UnLoadScene(CurrentScene, EScene.Empty);
-        LoadScene(EScene.Empty);
+        Open(EScene.Empty);
     }
 
     /// <summary>Runs when the empty scene is open.</summary>

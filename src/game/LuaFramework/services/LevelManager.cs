@@ -46,6 +46,13 @@ public sealed partial class LevelManager : Manager
 
     static bool IsBattle(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
 
+    /// <summary>Leaves the current scene for another one. For `args`, see `LoadScene`.</summary>
+    internal void Open(EScene scene, params object[] args)
+    {
+        UnLoadScene(CurrentScene, scene);
+        LoadScene(scene, args);
+    }
+
     /// <summary>`args`, for matches only: the user's team (0 or 1), the difficulty, whether the computer plays the opponents, and
     /// the seed.</summary>
     public void LoadScene(EScene scene, params object[] args)

@@ -187,7 +187,7 @@ public sealed class GameSDKManager : Manager
     /// <summary>Handles the Back key: closes the topmost window. If none is open, asks whether to quit.</summary>
     public void OnExit()
     {
-        if (GameManager?.GiveUpProgram() == true || LoginPanelView.Instance?.TryCloseWindow() == true) return;
+        if (GameManager?.Program.Cancel() == true || LoginPanelView.Instance?.TryCloseWindow() == true) return;
         if (NoticePanelView.Instance is { } notice)
         {
             notice.CloseView();

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>Starts the application and exists until its end. This file: from the first frame to the login panel. Session: the
-/// session on the server, and the way into a match and back. CloudLog: optional reports to the operator.</summary>
+/// <summary>Starts the application and exists until its end. This file: from the first frame to the login panel. Scripts: what
+/// scripts can ask of it afterwards.</summary>
 public sealed partial class MainManager : Manager
 {
     /// <summary>Seconds for which the logo is visible if no key is pressed.</summary>
@@ -44,6 +44,8 @@ public sealed partial class MainManager : Manager
     public bool IsApplicationQuit { get; private set; }
     public bool SDKInited { get; private set; }
 
+    public MainManager() => cloudLog = new(this);
+
     protected override void OnCreate()
     {
         Instance = this;
@@ -75,7 +77,7 @@ public sealed partial class MainManager : Manager
         Log.Info(away ? "Application is paused" : "Application is not paused");
         if (!away)
         {
-            if (Instance.LoadEnd) Util.CallMethod("Network", "LookForNewer");
+            if (Instance.LoadEnd) Util.CallMethod("ClubStorage", "LookForNewer");
             return;
         }
         // Other programs may need the memory.

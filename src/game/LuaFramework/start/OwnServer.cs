@@ -59,7 +59,7 @@ static class OwnServer
 
     static string GetNewestFolder()
     {
-        string files = GameManager.Files;
+        string files = GameCopy.Folder;
         string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
         string released = Path.Combine(Updates, UpdatePaths.Folder + version.Split('.')[0]);
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));

@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace LuaFramework;
 
 /// <summary>The server's time, in seconds since 1970, and its daily reset. Changing this computer's clock has no
@@ -6,6 +8,7 @@ public static class ServerClock
 {
     const long hour = 60 * 60, day = 24 * hour;
 
+    static readonly SampleWindow pings = new(5);
     static double syncRealtime;
     static long syncServerSeconds, localOffset, nextResetAt, lastResetAt;
 
@@ -13,6 +16,13 @@ public static class ServerClock
     public static int zoneHours { get; set; } = TimeZoneInfo.Local.GetUtcOffset(DateTime.UtcNow).Hours;
     /// <summary>A value that callers can store here. The clock does not use it.</summary>
     public static long Mark { get; set; }
+
+    /// <summary>By how many ms the server's clock is ahead of this computer's.</summary>
+    internal static double timeDifferencems { get; private set; }
+    /// <summary>Mean round-trip time in ms, so that a single late response hardly matters.</summary>
+    internal static int PingTime => (int)pings.Mean;
+    internal static DateTime SyncClientTime { get; private set; }
+    internal static DateTime SyncServerTime { get; private set; }
 
     /// <summary>A monotonic clock, in seconds.</summary>
     internal static Func<double> RealTime { get; set; } = () => Environment.TickCount64 / 1000.0;
@@ -36,6 +46,31 @@ public static class ServerClock
         localOffset = (long)(DateTime.Now - DateTime.UnixEpoch).TotalSeconds - serverSeconds;
         FindNextReset();
         lastResetAt = nextResetAt - day;
+    }
+
+    /// <summary>Synchronises the clock, assuming that the response took half of the round trip. Times in ms since 1970: `server`
+    /// when it responded, `asked` and `now` on this computer. `zone`: the server's time zone in hours.</summary>
+    internal static void Sync(double server, double asked, double now, int? zone)
+    {
+        double roundTrip = now - asked;
+        pings.Add((float)roundTrip);
+        server += roundTrip / 2;
+        timeDifferencems = server - now;
+        zoneHours = zone ?? zoneHours;
+        Sync((long)(server / 1000));
+        (SyncServerTime, SyncClientTime) = (DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime(), DateTime.Now);
+    }
+
+    /// <summary>The connection was lost, and the next one may have another latency.</summary>
+    internal static void ClearPings() => pings.Clear();
+
+    /// <summary>The time at the server, such as "20:15". Empty if it is the same as the local time.</summary>
+    internal static string GetDisplayTime()
+    {
+        // Clocks are rarely accurate to the minute.
+        const double tolerance = 15;
+        DateTime there = NowInServerZone.DateTime, here = FromUnixSeconds(LocalNow);
+        return Math.Abs((there - here).TotalMinutes) < tolerance ? "" : there.ToString("HH:mm", CultureInfo.InvariantCulture);
     }
 
     public static void CheckDailyReset()

@@ -24,7 +24,7 @@ static class StartCommand
         AppConst.IsDeveloperMode = options.Develop;
         try { if (!Open(true)) return 1; }
         // The panel that would report damaged files is damaged, too.
-        catch (Exception) when (GameManager.DropDamagedCopy())
+        catch (Exception) when (GameCopy.DropDamaged())
         {
             Restart();
             return 1;
@@ -57,7 +57,7 @@ static class StartCommand
     {
         App.Title = "Vela";
         // Updates modify the copy. Until it is complete, use the files shipped with the program.
-        Assets.AddFolder(!AppConst.IsDeveloperMode && GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
+        Assets.AddFolder(!AppConst.IsDeveloperMode && GameCopy.IsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(window)) return false;
         GameSettings.Instance.Init();
         if (!App.FitsScreen) App.IsFullScreen = true;

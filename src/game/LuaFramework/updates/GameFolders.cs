@@ -11,4 +11,18 @@ public static class GameFolders
     public static string Data { get; internal set; } = Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
         "Vela", AppConst.AppName.ToLowerInvariant());
+
+    /// <summary>Returns the error message of work on files, or null if it succeeded.</summary>
+    internal static string? Try(Action work)
+    {
+        try
+        {
+            work();
+            return null;
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
+        {
+            return fault.Message;
+        }
+    }
 }

@@ -4,7 +4,7 @@ namespace LuaFramework;
 
 /// <summary>Makes sure that the game's files are complete and up to date: copies them at the first start, and installs
 /// updates.</summary>
-public sealed partial class GameManager : Manager
+public sealed class GameManager : Manager
 {
     public const string extractFinish = "ExtractFinish.txt";
 
@@ -12,14 +12,16 @@ public sealed partial class GameManager : Manager
     public static bool Initialize { get; private set; }
     public static bool FontInitialize { get; private set; }
 
-    /// <summary>The public key with which updates are verified.</summary>
-    internal static string ReleaseKey { get; set; } = ShippedKey();
+    /// <summary>The folder of the game's files, for scripts.</summary>
+    public static string Files => GameCopy.Folder;
 
-    static string ShippedKey()
-    {
-        using Stream key = typeof(GameManager).Assembly.GetManifestResourceStream("release-key.pem")!;
-        return new StreamReader(key).ReadToEnd();
-    }
+    GameUpdate update;
+    readonly StoryAssets story;
+
+    /// <summary>A newer version of the program itself.</summary>
+    public ProgramUpdate Program { get; }
+
+    public GameManager() => (update, story, Program) = (new(this), new(this), new(this));
 
     protected override void OnCreate()
     {
@@ -43,13 +45,32 @@ public sealed partial class GameManager : Manager
 
     public void CheckExtractResource()
     {
-        if (CopyIsCurrent()) CheckUpdate();
+        if (GameCopy.IsCurrent()) CheckUpdate();
         else Run(Extract());
+    }
+
+    IEnumerator<Wait> Extract()
+    {
+        LoadResource? view = LoadResource.Instance;
+        view?.StartExtractResource();
+        // If the game was started twice, both processes would copy to the same folder.
+        FileStream? folderLock = null;
+        while (GameFolders.Try(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
+            yield return Wait.NextTick;
+        using (folderLock)
+            if (!GameCopy.IsCurrent()) yield return Run(GameCopy.Create(view, CheckExtractResource));
+        if (!GameCopy.IsCurrent()) yield break;
+        view?.ExtractResource(100);
+        string before = VersionManager!.Version;
+        VersionManager.ReadLocalVersion();
+        // An update that was in the old copy is offered again.
+        if (VersionManager.Version == before) CheckUpdate();
+        else VersionManager.CompareVersion(CheckUpdate);
     }
 
     public void CheckUpdate()
     {
-        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion && !IsUpdateGivenUp) GetUpdateResInfo();
+        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion && !update.IsGivenUp) update.GetUpdateResInfo();
         else
         {
             Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
@@ -57,7 +78,7 @@ public sealed partial class GameManager : Manager
         }
     }
 
-    void ResourceInited(bool isHotUpdate) => Run(Complete(isHotUpdate));
+    internal void ResourceInited(bool isHotUpdate) => Run(Complete(isHotUpdate));
 
     IEnumerator<Wait> Complete(bool isHotUpdate)
     {
@@ -65,7 +86,7 @@ public sealed partial class GameManager : Manager
         if (!FontInitialize) LoadFontCallBack(1);
         yield return Wait.Until(() => FontInitialize);
         // The files are in place. If the disk is too full to save the version number, the next start does it.
-        if (isHotUpdate && Try(VersionManager!.UpdateVersion) is { } fault)
+        if (isHotUpdate && GameFolders.Try(VersionManager!.UpdateVersion) is { } fault)
             Log.Error($"Version {VersionManager!.RemoteVersion} could not be saved: {fault}");
         string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
         GameContent.UseFolder(folder);
@@ -89,14 +110,37 @@ public sealed partial class GameManager : Manager
         else InitFont();
     }
 
+    /// <summary>On the first error, checks whether damaged files are the cause. Does not interrupt a match.</summary>
+    void CheckCopy(LogEntry entry)
+    {
+        if (entry.Kind == LogKind.Info) return;
+        Log.Written -= CheckCopy;
+        Task.Run(() =>
+        {
+            if (GameCopy.DropDamaged()) App.Post(() =>
+            {
+                // The user may have quit meanwhile.
+                if (this.Alive() != null && GameSettings.Instance.MatchTag != GameFlowState.Gameing)
+                    LoadTipsView.Tell("BootDamaged", () => GameSDKManager!.OnRestartAndroid());
+            });
+        });
+    }
+
+    public void DownLoadApk() => Program.Download();
+
+    /// <summary>`startProgress` and `endProgress`: percent on the loading panel.</summary>
+    public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
+        story.Load(startProgress, endProgress, noticeProgress);
+    public void UnloadStoryAsset() => story.Unload();
+    internal bool IsLoadingStory => story.IsLoading;
+
     /// <summary>Resets everything when the user signs in again to install an update.</summary>
     public void Clear()
     {
         StopAll();
-        UnloadStoryAsset();
+        story.Unload();
         Initialize = FontInitialize = false;
-        missingFiles.Clear();
-        needHotUpdateFileSize = failedTries = 0;
+        update = new(this);
     }
 
     /// <summary>Makes URLs unique, so that no cache on the way returns an old response.</summary>

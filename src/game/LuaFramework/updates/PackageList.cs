@@ -28,9 +28,19 @@ sealed class PackageList
 {
     public const string Name = UpdatePaths.FileList, SignatureName = UpdatePaths.Signature, VersionName = UpdatePaths.Version;
 
+    /// <summary>The public key with which updates are verified.</summary>
+    internal static string ReleaseKey { get; set; } = ShippedKey();
+
+    static string ShippedKey()
+    {
+        using Stream key = typeof(PackageList).Assembly.GetManifestResourceStream("release-key.pem")!;
+        return new StreamReader(key).ReadToEnd();
+    }
+
     readonly List<PackageFile> files = [];
 
     public IReadOnlyList<PackageFile> Files => files;
+    public IEnumerable<string> Names => files.Select(static file => file.Name);
     /// <summary>The exact bytes that were signed.</summary>
     public byte[] Text { get; private init; } = [];
 
@@ -69,4 +79,21 @@ sealed class PackageList
     public bool BelongsTo(string version, bool isProgram) => files.Exists(file =>
         file.Name == VersionName && file.MD5 == Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(version + "\n"))))
         && files.Exists(file => file.Name == string.Format(AppConst.APKNameFormat, version)) == isProgram;
+
+    /// <summary>Downloads the list of a version's files, which must be signed by the developers of the game.</summary>
+    public static async Task<PackageList> Download(string from, string version, bool isProgram)
+    {
+        string stamp = "?v=" + GameManager.TimeStamp();
+        Task<byte[]> text = ServerWeb.Bytes(from + Name + stamp),
+            signature = ServerWeb.Bytes(from + SignatureName + stamp);
+        await Task.WhenAll(text, signature).ConfigureAwait(false);
+        if (!IsSigned(await text, await signature, ReleaseKey))
+            throw new InvalidDataException("it is not signed by the developers of the game");
+        PackageList list = Parse(await text);
+        return list.BelongsTo(version, isProgram) ? list : throw new InvalidDataException("it belongs to another release");
+    }
+
+    /// <summary>The error message of a failed task. If the server stops responding, the task has no exception.</summary>
+    public static string? GetError(Task answer) => answer.IsCompletedSuccessfully ? null
+        : answer.Exception?.InnerException?.Message ?? "the server has stopped responding";
 }

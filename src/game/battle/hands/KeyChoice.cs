@@ -141,7 +141,7 @@ public static class KeyChoice
         return true;
     }
 
-    public static void AsAtFirst()
+    public static void ResetToDefaults()
     {
         foreach (Control control in all)
             foreach (var (device, first) in control.Defaults) control.Current[device] = first;

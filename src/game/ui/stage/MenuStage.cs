@@ -32,7 +32,7 @@ public sealed class MenuStage : Component
     }
 
     /// <summary>Moves the camera to a view, or jumps there. Unknown names change nothing.</summary>
-    public static void Look(string view, bool atOnce = false) => instance.Alive()?.Show(view, atOnce);
+    public static void ShowView(string view, bool atOnce = false) => instance.Alive()?.Show(view, atOnce);
 
     bool isLent;
 
@@ -99,7 +99,7 @@ public sealed class MenuStage : Component
     public static float Scale(Vector3 point) => Vector2.Distance(At(point), At(point + new Vector3(0, 0, 1)));
 
     /// <summary>Sets the club's colour on seats, banners and the focus mark.</summary>
-    public static void Wear(Color color)
+    public static void SetClubColor(Color color)
     {
         Material.Global.Set("home_color", color);
         Focus.Mark = color;
@@ -114,7 +114,7 @@ public sealed class MenuStage : Component
     }
 
     /// <summary>Shows players in a moment of a match, as a preview for camera settings. Shirt 0 removes them.</summary>
-    public static void Play(int shirt)
+    public static void ShowPlayers(int shirt)
     {
         if (instance.Alive() is not { } stage) return;
         MenuFootballers.Show(stage.Node, shirt != 0, shirt);
@@ -122,7 +122,7 @@ public sealed class MenuStage : Component
     }
 
     /// <summary>Shows or hides the crowd.</summary>
-    public static void Fill(bool on)
+    public static void ShowCrowd(bool on)
     {
         if (instance.Alive() is not { } stage || stage.Node.Find<Node>("crowd") is not { } crowd || crowd.Active == on) return;
         Material.Global.Set("away_color", new Vector4(1, 1, 1, 1));

@@ -1,0 +1,233 @@
+-- A player of the squad: how strong he is, what he learns, and how new ones are created.
+local Player = {}
+
+-- The eight abilities, in the order of `a`.
+Player.Abilities = { "Pass", "Shoot", "Defend", "Body", "Control", "Pace", "Mind", "Keep" }
+local pass, shoot, defend, body, control, pace, mind, keep = 1, 2, 3, 4, 5, 6, 7, 8
+
+-- The maximum of any ability. With less pace than `minPace`, a player would never reach a sprint with the ball.
+Player.MaxAbility = 95
+local lowest, minPace = 15, 55
+
+-- The abilities that make a player strong: goalkeepers, defenders, midfielders, forwards.
+local keyAbilities = { { keep, mind }, { defend, body, pace }, { pass, control, mind }, { shoot, control, pace } }
+-- How good a player is at each task: captain, penalties, free kicks and corners.
+local function CornerValue(player) return player.a[pass] end
+Player.TaskValues = {
+    captain = function(player) return player.a[mind] + player.age end, penalty = function(player) return player.a[shoot] end,
+    free = function(player) return player.a[shoot] + player.a[pass] end, left = CornerValue, right = CornerValue,
+}
+-- Typical abilities by line, in percent, before they are adjusted to the required strength.
+local typical = {
+    { 52, 38, 48, 63, 55, 62, 70, 78 },
+    { 62, 55, 78, 76, 66, 72, 71, 20 },
+    { 77, 65, 67, 69, 77, 73, 74, 20 },
+    { 67, 78, 50, 71, 79, 77, 72, 20 },
+}
+local spread = { 6, 6, 6, 5, 6, 5, 5, 3 }
+-- Height in centimetres, by role.
+local height = { 191, 189, 177, 177, 182, 175, 175, 180, 176, 175, 175, 186, 180 }
+
+-- 1 goalkeepers, 2 defenders, 3 midfielders, 4 forwards.
+function Player.Line(player)
+    return Roles[player.role].line
+end
+
+-- The abilities that determine his strength.
+function Player.KeyAbilities(player)
+    return keyAbilities[Player.Line(player)]
+end
+
+function Player.Strength(player)
+    local sum, abilities = 0, Player.KeyAbilities(player)
+    for i = 1, #abilities do sum = sum + player.a[abilities[i]] end
+    return math.floor(sum / #abilities)
+end
+
+-- The average of a line-up, 0 without players.
+function Player.MeanStrength(players)
+    local sum = 0
+    for _, player in ipairs(players) do sum = sum + Player.Strength(player) end
+    return #players == 0 and 0 or sum / #players
+end
+
+local fits = {}
+for role, own in ipairs(Roles) do
+    fits[role] = {}
+    for other, place in ipairs(Roles) do
+        fits[role][other] = (role == 1 or other == 1) and 10 or own.line == place.line and 82 or 70
+    end
+    for _, other in ipairs(own.fits) do fits[role][other] = 97 end
+    fits[role][role] = 100
+end
+
+-- How much of his abilities he can use in a role, in percent.
+function Player.Fit(player, role)
+    return fits[player.role][role]
+end
+
+-- The player as he is in this role: only in his own can he use all his abilities.
+function Player.InRole(player, role)
+    local share, adapted = Player.Fit(player, role), {}
+    if share == 100 then return player end
+    for key, value in pairs(player) do adapted[key] = value end
+    adapted.a = {}
+    for ability, value in ipairs(player.a) do
+        adapted.a[ability] = math.max(ability == pace and math.min(value, minPace) or 0, math.floor(value * share / 100))
+    end
+    return adapted
+end
+
+local function ChangeAbility(player, ability, by)
+    local highest = ability == keep and player.role ~= 1 and 30 or Player.MaxAbility
+    local minimum = ability == pace and minPace or lowest
+    player.a[ability] = math.max(minimum, math.min(highest, player.a[ability] + by))
+end
+
+-- The indices of the abilities that he can have. "Keep" is for goalkeepers only.
+local keeperAbilities, outfieldAbilities = { 1, 2, 3, 4, 5, 6, 7, 8 }, { 1, 2, 3, 4, 5, 6, 7 }
+function Player.AvailableAbilities(player) return player.role == 1 and keeperAbilities or outfieldAbilities end
+
+-- Changes all his abilities until he has exactly this strength.
+function Player.SetStrength(player, strength)
+    for _ = 1, 100 do
+        local missing = strength - Player.Strength(player)
+        if missing == 0 then return player end
+        local before = Player.Strength(player)
+        for _, ability in ipairs(Player.AvailableAbilities(player)) do ChangeAbility(player, ability, missing > 0 and 1 or -1) end
+        if Player.Strength(player) == before and missing > 0 and strength >= Player.MaxAbility then break end
+    end
+    return player
+end
+
+-- The strength that he can reach by playing alone. Young players improve further.
+function Player.Ceiling(player, random)
+    return math.min(Player.MaxAbility, Player.Strength(player) + math.max(2, 27 - player.age) + random:Integer(0, 6))
+end
+
+-- The skills that suit each line, with the ability that they require.
+local skills = {
+    {}, { { 1004, defend }, { 1008, pass }, { 1007, pace } },
+    { { 1002, pass }, { 1006, mind }, { 1007, control }, { 1001, pace } }, { { 1001, pace }, { 1003, body }, { 1005, control } },
+}
+local techniques = {
+    { { 2007, mind }, { 2003, keep } },
+    { { 2002, defend }, { 2004, body }, { 2009, defend }, { 2011, mind }, { 2012, pace } },
+    { { 2010, pass }, { 2001, control }, { 2012, body }, { 2009, defend } },
+    { { 2006, pace }, { 2005, body }, { 2001, control } },
+}
+
+-- Everybody has a skill or a technique. Of the better players, about a third have a skill.
+function Player.ChooseSkill(player, random)
+    local line = Roles[player.role].line
+    local function Choose(gifts)
+        local best, highest = 0, -1
+        for _, gift in ipairs(gifts) do
+            local worth = player.a[gift[2]] + random:Integer(0, 12)
+            if worth > highest then best, highest = gift[1], worth end
+        end
+        return best
+    end
+    player.skill = Player.Strength(player) >= 70 and random:Fraction() < 0.3 and Choose(skills[line]) or 0
+    player.tech = { player.skill == 0 and Choose(techniques[line]) or nil }
+end
+
+-- Creates a new player. `taken`: names already used in the club.
+function Player.New(random, role, age, strength, taken)
+    local player = { role = role, age = age, a = {}, tech = {}, cards = 0, out = 0, played = 0, goals = 0 }
+    repeat player.name = random:Choose(Names.first) .. random:Choose(Names.last) until not taken[player.name]
+    taken[player.name] = true
+    for ability, middle in ipairs(typical[Roles[role].line]) do
+        player.a[ability] = 0
+        ChangeAbility(player, ability, math.floor(random:Near(middle, spread[ability]) + 0.5))
+    end
+    Player.SetStrength(player, strength)
+    player.h = math.max(165, math.min(200, math.floor(random:Near(height[role], 5) + 0.5)))
+    player.b = random:Integer(player.h > 184 and 1 or -2, player.h > 184 and 5 or 4)
+    player.skin, player.head = random:Integer(1, 6), random:Integer(1, 6)
+    Player.ChooseSkill(player, random)
+    player.top = Player.Ceiling(player, random)
+    return player
+end
+
+-- Up to this age, a match teaches a player several things at once.
+local maxBoyAge, boyLessons = 20, 4
+-- One match in this many also raises a boy's ceiling.
+local ceilingInterval = 4
+
+function Player.IsBoy(player) return player.age <= maxBoyAge end
+
+-- From age `learnsUntil` on, nobody learns by playing. Before that, a player learns in as many of ten matches as he is years
+-- younger. `matchesPerSeason`: the mean number of matches that a player plays.
+local learnsUntil, matchesPerSeason = 26, 9
+
+-- How strong he will become by playing. Late starters rarely reach their ceiling, while boys raise theirs on the way.
+function Player.Potential(player)
+    local gained, top = 0, player.top
+    for age = player.age, learnsUntil - 1 do
+        local learningMatches = (learnsUntil - age) / 10 * matchesPerSeason
+        gained = gained + learningMatches * (age <= maxBoyAge and boyLessons or 1) / #Player.KeyAbilities(player)
+        if age <= maxBoyAge then top = top + learningMatches / ceilingInterval end
+    end
+    local strength = Player.Strength(player)
+    return math.max(strength, math.min(Player.MaxAbility, math.floor(top), strength + math.floor(gained)))
+end
+
+-- After a match, one of the abilities that make him strong grows, until he has reached his ceiling. Young players learn in nearly
+-- every match, others now and then; boys learn several things at once. Returns the last ability that has grown.
+function Player.LearnFromMatch(player, random)
+    if random:Integer(1, 10) > learnsUntil - player.age then return nil end
+    local learnt
+    if Player.IsBoy(player) and random:Integer(1, ceilingInterval) == 1 then player.top = player.top + 1 end
+    for _ = 1, Player.IsBoy(player) and boyLessons or 1 do
+        local improvable = {}
+        for _, ability in ipairs(Player.KeyAbilities(player)) do
+            if player.a[ability] < Player.MaxAbility then table.insert(improvable, ability) end
+        end
+        if #improvable == 0 or Player.Strength(player) >= player.top then break end
+        learnt = random:Choose(improvable)
+        player.a[learnt] = player.a[learnt] + 1
+    end
+    return learnt
+end
+
+-- Sessions left until he has learnt an ability for good. From then on he is better at it in every match, except against friends.
+function Player.SessionsLeft(player, ability)
+    return math.max(0, Certificates[ability].sessions - (player.done and player.done[ability] or 0))
+end
+
+-- Whether he can still be trained in an ability.
+function Player.CanTrain(player, ability)
+    return Player.AvailableAbilities(player)[ability] ~= nil
+        and (player.a[ability] < Player.MaxAbility or Player.SessionsLeft(player, ability) > 0)
+end
+
+-- Above this value, a session adds only a single point.
+local slowAbove = 90
+
+-- Holds one session. Returns by how much the ability has grown, and whether this session was the last one needed to learn it for
+-- good.
+function Player.Train(player, ability, by)
+    local before = player.a[ability]
+    player.a[ability] = math.min(Player.MaxAbility, math.max(before + 1, math.min(slowAbove, before + by)))
+    player.done = player.done or { 0, 0, 0, 0, 0, 0, 0, 0 }
+    player.done[ability] = player.done[ability] + 1
+    return player.a[ability] - before, player.done[ability] == Certificates[ability].sessions
+end
+
+Player.RetirementAge = 35
+
+-- From this age on, a player loses some of the abilities that make him strong every year.
+local declineAge, yearlyLoss = 30, 2
+
+-- Makes him a year older. Returns false if he retires.
+function Player.GrowOlder(player)
+    player.age = player.age + 1
+    if player.age >= Player.RetirementAge then return false end
+    if player.age >= declineAge then
+        for _, ability in ipairs(Player.KeyAbilities(player)) do ChangeAbility(player, ability, -yearlyLoss) end
+    end
+    return true
+end
+
+return Player

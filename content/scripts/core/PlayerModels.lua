@@ -1,0 +1,76 @@
+-- Footballers in front of the stadium, in the images of panels.
+local PlayerModels = {}
+
+-- A view from the hips up: field of view in degrees, distance, and height of the top of the head above the image's centre.
+local fieldOfView, distance, headHeight = 24, 3.96, 0.5
+local modelHeight = 1.8
+-- The same for the scene that presents new players and fills the window, and how far he moves aside for the buttons. From promise
+-- `soloPromise` on, he is presented alone.
+local cardHeadHeight, cardOffset, soloPromise = 0.26, 0.16, 3
+-- A face alone, for a thumbnail.
+local faceDistance, faceHeadHeight = 0.88, 0.235
+local models = {}
+
+-- Shows a player in an image of a panel. `pose`: crossed, ball, cheer or nil. `distanceFactor`: 1 by default. An image keeps its
+-- model. `club`: his club, if it is not the current one.
+function PlayerModels.Show(image, player, pose, shirt, distanceFactor, club)
+    local manager, now = LuaHelper.GetPlayerModelManager(), club or Club.now
+    local model = models[image]
+    if not model then
+        model = manager:GetPlayerModel()
+        models[image] = model
+    end
+    manager:ShowPlayerModel(model, ClubLineUp.Player(player), shirt or now.shirts[1], now.crest, now.eleven.captain == player.id)
+    model.renderCamera.Fov = fieldOfView
+    -- All heads are at the same height, however tall the players are.
+    distanceFactor = distanceFactor or 1
+    local top = modelHeight * model.humanoidInfo.Node.Scale.Y
+    model.rollGO.Position = Vector3(0, headHeight * distanceFactor - top, distance * distanceFactor)
+    if pose then manager:PlayAnimatorSetTrigger(model, pose) end
+    model:ShowIn(image)
+    image.Visible = true
+    return model
+end
+
+-- Shows only his face.
+function PlayerModels.ShowFace(image, player)
+    local model = PlayerModels.Show(image, player, nil, player.shirt)
+    model.rollGO.Position = Vector3(0, faceHeadHeight - modelHeight * model.humanoidInfo.Node.Scale.Y, faceDistance)
+    -- Not cropped: his shoulders reach from one edge to the other.
+    image.Spare = 0
+end
+
+-- Presents a new player. `promise`: how promising he is, from 0 to 4.
+function PlayerModels.Introduce(image, player, promise)
+    local manager = LuaHelper.GetPlayerModelManager()
+    manager:LoadPlayerShow(promise >= soloPromise and 2 or 1)
+    local show = manager:GetOpenCardShowInfo()
+    manager:ShowOpenCardPlayerModel(show, ClubLineUp.Player(player), ClubLineUp.Team(MatchTeams.Own(), 0))
+    -- A taller window would make the player larger without leaving more width, so he moves back and stays beside his figures.
+    local top = modelHeight * show.humanoidInfo.Node.Scale.Y
+    show.rollGO.Position = Vector3(cardOffset, cardHeadHeight - top, distance * math.max(1, image.Size.Y / 720))
+    manager:ShowPlayerCardEffect(show, promise)
+    image.Texture, image.Visible = show.image, true
+end
+
+-- Shows the player in another shirt.
+function PlayerModels.SetShirt(image, shirt)
+    if models[image] then LuaHelper.GetPlayerModelManager():UpdateShirt(models[image], 0, shirt) end
+end
+
+-- Releases the player of an image.
+function PlayerModels.Clear(image)
+    local model = models[image]
+    if not model then return end
+    models[image] = nil
+    local manager = LuaHelper.GetPlayerModelManager()
+    manager:Freeze(model)
+    -- The player remains until his panel has faded out.
+    manager:After(Screen.Fades, function()
+        manager:RecylePlayerModel(model)
+        -- An image without a texture is white. Somebody else may be shown in it by now.
+        if alive(image) and not models[image] then image.Texture, image.Visible = nil, false end
+    end)
+end
+
+return PlayerModels

@@ -1,0 +1,204 @@
+-- A match against a friend. The server starts it on both machines, and both compute the same match: everything that affects it
+-- must come from the server's message.
+local FriendMatch = {}
+
+-- The user's team, as JSON for the server.
+function FriendMatch.OwnLineUp() return cjson.encode(MatchTeams.Own()) end
+
+-- Friends play with equally strong teams, however long each has led his club: both elevens are brought to this average strength,
+-- and abilities learnt for good do not count.
+local evenStrength = 75
+-- By how much an ability that his position does not require may exceed a player's strength.
+local maxExcess = 10
+
+local function Equalise(side)
+    local change = math.floor(evenStrength - Player.MeanStrength(side.men) + 0.5)
+    for _, player in ipairs(side.men) do
+        Player.SetStrength(player, Player.Strength(player) + change)
+        player.done = nil
+        local required, limit = {}, Player.Strength(player) + maxExcess
+        for _, ability in ipairs(Player.KeyAbilities(player)) do required[ability] = true end
+        for i = 1, #player.a do
+            if not required[i] then player.a[i] = math.min(player.a[i], limit) end
+        end
+    end
+end
+
+-- Parses both teams and prepares them for the match.
+local function ReadTeams(first, second)
+    local home, away = cjson.decode(first), cjson.decode(second)
+    Equalise(home)
+    Equalise(away)
+    -- The away team changes its shirts if both would look the same.
+    if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
+    Tactics.Compare(home, away)
+    return MatchTeams.AdaptToRoles(home), MatchTeams.AdaptToRoles(away)
+end
+
+-- The same, with the data for code that creates a match itself.
+function FriendMatch.CreateTeams(first, second)
+    local home, away = ReadTeams(first, second)
+    return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
+end
+
+-- The current match, as the server's message that started it describes it, and the server's message with its result.
+local current, result
+
+-- Whether both line-ups are valid. Checked wherever a match is created from them: on both machines, and on a server that replays
+-- it.
+function FriendMatch.AreValid(lineups)
+    for i = 1, 2 do
+        local read, side = pcall(cjson.decode, lineups[i])
+        if not read or type(side) ~= "table" or not Squads[side.club] or not LineUpCheck.IsValid(side) then return false end
+    end
+    return true
+end
+
+-- Whether the user is playing another match, which messages about this one must neither end nor cover.
+local function IsInOtherMatch() return LuaHelper.GetMatchSetting():IsGameing() and not MatchModule.IsOnline() end
+
+-- Starts the match. `back`: it is already running, and this machine catches up.
+function FriendMatch.Start(answer)
+    -- The user has invited a friend and then started something else. A match that is already running goes on without him.
+    if IsInOtherMatch() then
+        current = nil
+        return answer.back or Network.Send(MessageId.Answer, { user = answer.rival.user, yes = false })
+    end
+    if not FriendMatch.AreValid(answer.lineups) then
+        current = nil
+        -- The two machines send different checksums, so the server does not start the match.
+        Network.Send(MessageId.Loading, { mark = 100, sum = "refused " .. answer.side })
+        return Dialog.ShowTip("OnlineLineUp")
+    end
+    current, result = answer, nil
+    -- After a restart, the club has not been loaded yet.
+    if not Club.now then ClubStorage.Load() end
+    MatchModule.Kind = "friend"
+    Matches.coming = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
+    -- Clears what was set for the last match.
+    LuaHelper.GetMatchSetting():SetMatchDefine(0)
+    LuaHelper.GetMatchSetting():SetMatchDefine(current.define)
+    LuaHelper.GetMatchSetting():SetOnlineSync(true)
+    -- A user who reconnects does not see the menus first.
+    LuaHelper.SendMessageCommand(NotiConst.Login_Close)
+    LuaHelper.GetMainManager():LoadSceneBattle(current.side, 100, current.auto, current.seed)
+end
+
+-- Both machines have loaded the match.
+function FriendMatch.KickOff()
+    if not current or current.over or not MatchModule.IsOnline() then return end
+    current.begun = true
+    Matches.Ready()
+end
+
+-- The friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
+function FriendMatch.SetRivalAway(away, wait)
+    if current then LuaHelper.GetMainManager():SetDelayMode(1 - current.side, away and 2 or 0, 0, wait) end
+end
+
+-- The home team is the same on both machines. In `Matches.sides`, the user's own team comes first, as in other matches.
+function FriendMatch.InitTeams()
+    local home, away = ReadTeams(current.lineups[1], current.lineups[2])
+    LuaHelper.GetMatchDataManager():InitMatchTeamData(home, away)
+    Matches.sides = current.side == 0 and { home, away } or { away, home }
+end
+
+function FriendMatch.Side() return current.side end
+
+-- Why there is no match, as keys of texts.
+local reasons = {
+    version = "OnlineVersion", late = "OnlineLate", gone = "OnlineGone", differs = "OnlineAlone", busy = "InviteNo",
+    left = "OnlineLeft",
+}
+
+-- The final score according to the server, the user's own goals first. The team that gives up loses.
+local function FinalScore(answer, side, own, other)
+    if answer.kind == 1 then return answer.goals[side + 1], answer.goals[2 - side] end
+    if answer.winner ~= side then return MatchResult.Conceded(own, other) end
+    local lost, won = MatchResult.Conceded(other, own)
+    return won, lost
+end
+
+-- The maximum number of friends on one server.
+local maxRivals = 100
+
+-- Makes room for another friend by removing the one with the fewest matches. Otherwise a server could invent thousands of them,
+-- until no other server accepts such a large club.
+local function RemoveLeastPlayed(records)
+    local count, rarest, fewest = 0, nil, math.huge
+    for rival, record in pairs(records) do
+        local matches = record[1] + record[2] + record[3]
+        count = count + 1
+        if matches < fewest then rarest, fewest = rival, matches end
+    end
+    if count >= maxRivals then records[rarest] = nil end
+end
+
+-- Counts wins, draws and defeats against a friend. A match counts once, even if the server reports it again.
+local function CountResult(answer, side, rival, seed)
+    if Club.now.counted == seed then return false end
+    local record = Club.now.friends[tostring(rival)]
+    if not record then
+        RemoveLeastPlayed(Club.now.friends)
+        record = { 0, 0, 0 }
+    end
+    local outcome = answer.winner < 0 and 2 or answer.winner == side and 1 or 3
+    record[outcome] = record[outcome] + 1
+    Club.now.friends[tostring(rival)], Club.now.counted = record, seed
+    ClubStorage.Save()
+    return true
+end
+
+-- Matches that were played to their end while the computer played for the user, and the seed of one that the server has lost.
+local missed, lostSeed = {}, nil
+
+-- The user is signed in again. `match`: the match that is still running. A server that was restarted has none.
+function FriendMatch.HandleSignIn(match)
+    if current and not match and not result and not current.over then lostSeed, current = current.seed, nil end
+end
+
+-- Tells the user about these matches, as soon as his club is loaded and he is not playing.
+function FriendMatch.TellMissed()
+    if not Club.now or LuaHelper.GetMatchSetting():IsGameing() then return end
+    local lines = {}
+    for _, answer in ipairs(missed) do
+        if answer.seed == lostSeed then lostSeed = nil end
+        if not answer.counts then table.insert(lines, Texts.Get("MatchOpen", answer.rival.name))
+        elseif CountResult(answer, answer.side, answer.rival.user, answer.seed) then
+            table.insert(lines, Texts.Get("MatchMissed", answer.rival.name, FinalScore(answer, answer.side, 0, 0)))
+        end
+    end
+    if #lines > 0 then Dialog.ShowMessage(Texts.Get("WhileAway"), lines) end
+    if lostSeed then Dialog.ShowTip("OnlineForgotten") end
+    missed, lostSeed = {}, nil
+end
+
+-- The server has recorded the match, or says why it has not.
+function FriendMatch.HandleResult(answer)
+    if answer.rival then
+        if #missed < maxRivals then table.insert(missed, answer) end
+        return FriendMatch.TellMissed()
+    end
+    if not current then return end
+    result = answer
+    local isBusy = IsInOtherMatch()
+    -- The match ended while he was on his way back into it, so there is no kick-off any more.
+    if answer.kind ~= 0 and not current.begun then
+        answer.rival, answer.side, answer.seed = current.rival, current.side, current.seed
+        table.insert(missed, answer)
+        return isBusy or Matches.Leave("Online")
+    end
+    if answer.why ~= "" and not isBusy then Dialog.ShowTip(reasons[answer.why] or "OnlineGone") end
+    -- The match never began.
+    if answer.kind == 0 then return isBusy or Matches.Leave("Online") end
+    if answer.counts and Club.now then CountResult(answer, current.side, current.rival.user, current.seed) end
+end
+
+-- The server's record counts, whatever the scoreboard says.
+function FriendMatch.ApplyResult(own, other)
+    current.over = true
+    if not result or result.kind == 0 then return end
+    MatchResult.Correct(own, other, FinalScore(result, current.side, own.goals, other.goals))
+end
+
+return FriendMatch

@@ -1,0 +1,180 @@
+-- What happens after full time: the result changes the club, and is shown.
+local MatchResult = {}
+
+-- Yellow cards that lead to a ban from the next league match.
+local yellowsForBan = 3
+
+-- Counts a player's match: his goals, his cards, and what he has learnt.
+local function UpdatePlayer(player, record, canBan, random, news)
+    local now = Club.now
+    player.played, player.goals = player.played + 1, player.goals + (record.goals or 0)
+    player.cards = player.cards + (record.yellow or 0)
+    if canBan and ((record.red or 0) > 0 or player.cards >= yellowsForBan) then
+        player.cards, player.out = player.cards >= yellowsForBan and 0 or player.cards, 1
+        table.insert(news.banned, player.id)
+    end
+    -- In the first season, all players are new.
+    local isFirstMatch = player.played == 1 and (now.season.no > 1 or player.id == Club.StoryPlayer)
+    if isFirstMatch and player.from == now.slot and Player.IsBoy(player) then news.debut = player.id end
+    local ability = not news.left and Player.LearnFromMatch(player, random)
+    if ability then table.insert(news.learnt, { id = player.id, ability = ability }) end
+end
+
+local function FinishLeagueMatch(own, other, random, news)
+    local season = Club.now.season
+    table.insert(season.results, { own, other })
+    if Season.IsOver() then season.own = Club.CountHomegrown() end
+    if news.won then news.scouted = Club.Scout(random) end
+end
+
+local function FinishCupMatch(random, news)
+    local cup = Club.now.cup
+    if not news.won then
+        cup.out = true
+        return
+    end
+    cup.round = cup.round + 1
+    if Season.IsCupWon() then
+        Club.AddHonour(Club.Honours.Cup)
+        news.scouted = Club.Scout(random, true)
+    end
+end
+
+-- Applies what a match changes, and returns the news. `records`: goals, yellow and red cards of those who played, by id.
+-- `left`: abandoned before it was decided; then no task is done, and nobody has learnt anything. `penalties`: the margin in the
+-- shoot-out, below 0 if it was lost.
+function MatchResult.Apply(kind, own, other, records, left, penalties)
+    local now = Club.now
+    local random = Random.New(now.season.seed, Season.Played(), now.cup.round, 5)
+    local lead = own == other and penalties or own - other
+    local news = { lead = lead, won = lead > 0, learnt = {}, banned = {} }
+    if kind == "moment" then
+        news.tasks = left and 0 or Moments.CountTasks(Matches.number, own, other, Matches.report and Matches.report.tasks)
+    end
+    if kind ~= "league" and kind ~= "cup" then return news end
+    news.left = left
+    -- Bans end with the season.
+    local canBan = Season.Played() + (kind == "league" and 1 or 0) < Season.Matches
+    for _, player in ipairs(now.men) do
+        local record = records[player.id]
+        if record then UpdatePlayer(player, record, canBan, random, news)
+        elseif kind == "league" and player.out > 0 then player.out = player.out - 1 end
+    end
+    if not left then now.sessions = math.min(Club.MaxSessions, now.sessions + 1) end
+    if kind == "league" then FinishLeagueMatch(own, other, random, news) else FinishCupMatch(random, news) end
+    LineUp.ReplaceUnavailable(true)
+    return news
+end
+
+-- The user has left the rest to his team: simulates the goals of the remaining minutes.
+function MatchResult.SimulateRest(minute)
+    local duration, midfield, front = 90, 6, 10
+    local played = LuaHelper.GetMatchDataManager().MatchData
+    local random = Random.New(Club.now.season.seed, Story.Played(), Matches.number, minute)
+    local own, other = Player.MeanStrength(Matches.sides[1].men), Player.MeanStrength(Matches.sides[2].men)
+    local goals = {}
+    for side, scored in ipairs { Season.SimulateScore(random, own, other) } do
+        for _ = 1, scored do table.insert(goals, { side = side - 1, minute = random:Integer(1, duration) }) end
+    end
+    table.sort(goals, function(a, b) return a.minute < b.minute end)
+    for _, goal in ipairs(goals) do
+        if goal.minute > minute then
+            local team = played:GetTeamData(goal.side)
+            local player = team:GetPlayerData(random:Integer(midfield, front))
+            played:AddGoalCount(goal.side)
+            player:AddGoalCountEx(0)
+            team:AddGoal(player.LastName, goal.minute)
+        end
+    end
+end
+
+-- The score after a team has given up: as the tables say, or the current one if that is worse.
+function MatchResult.Conceded(goals, others)
+    if others - goals < GivenUp.won - GivenUp.lost then return GivenUp.lost, GivenUp.won end
+    return goals, others
+end
+
+-- Changes the score to one that was decided off the pitch. Returns whether it is another one. Such goals have no scorers.
+function MatchResult.Correct(own, other, goals, others)
+    if goals == own.goals and others == other.goals then return false end
+    own.goals, other.goals, own.scorers, other.scorers = goals, others, "", ""
+    return true
+end
+
+-- One team, as shown with the result.
+local function TeamReport(side, name, club)
+    return { name = name, crest = Club.Crest(club), goals = side.goals, scorers = side.scorers, shirt = side.shirt,
+        keeper = side.keeper }
+end
+
+-- Possession, shots, fouls, corners, free kicks and passes; the user's team first in each pair.
+local function Figures(side)
+    local figures = LuaHelper.GetMatchDataManager():GetMatchEndTeamStatistical()
+    local own = {}
+    for i = 1, #figures, 2 do own[i], own[i + 1] = figures[i + side], figures[i + 1 - side] end
+    return own
+end
+
+-- How the match ended, if not after 90 minutes: a final may take longer, and the match of an evening may be shorter.
+local function Ending(own, other)
+    if own.penalties ~= other.penalties then return Texts.Get("AfterPenalties", own.penalties, other.penalties) end
+    local played = LuaHelper.GetMatchDataManager()
+    -- The minute alone is not enough, because the referee lets an attack finish.
+    if played:HadExtraTime() then return Texts.Get("AfterExtraTime") end
+    local minute = Util.GetShowTimemin(played:GetMatchActualTimeMs())
+    if minute > 0 and minute < 85 then return Texts.Get("OverAfter", minute) end
+end
+
+-- Continues the story: after the first match, or with the rest of an evening.
+local function ContinueStory(kind, own, other)
+    local number, story = Matches.number, Club.now.story
+    if kind == "first" then story.next = math.max(story.next, 2) end
+    if kind ~= "story" then return end
+    local boyGoals = Matches.report and Matches.report.boy or 0
+    local won = number == 3 and own.goals > other.goals or number == 2 and boyGoals > 0
+    Matches.evening = { number = number, talk = Evening.After(number, won) }
+end
+
+-- Called after full time. Changes are saved before they are shown. `given`: a team has given up, which counts as lost, with its
+-- `reason`. `home` and `away`: what each team did; by default taken from the match, which still exists.
+function MatchResult.Finish(given, reason, home, away)
+    local kind, played = MatchModule.Kind, LuaHelper.GetMatchDataManager()
+    -- The user may have been the away team, as a friend's guest, or have led the reserves.
+    local side = played:GetMySideID()
+    local own, other = home or TeamReport.Get(0), away or TeamReport.Get(1)
+    if side == 1 then own, other = other, own end
+    -- After a restart, the club may still be loading.
+    if not own or not Club.now then return Matches.Leave("Home") end
+    -- Ending a practice match early has no consequences.
+    if (kind == "practice" or kind == "friendly") and given then return Matches.Leave(MatchKinds.Get("screen")) end
+    if kind == "drill" then return Academy.Drilled(given) end
+    local left = false
+    if kind == "friend" then FriendMatch.ApplyResult(own, other)
+    elseif given then
+        -- Users who are far behind may leave without consequences. A moment has to be played to its end.
+        left = MatchResult.Correct(own, other, MatchResult.Conceded(own.goals, other.goals)) or kind == "moment"
+    end
+    local news = MatchResult.Apply(kind, own.goals, other.goals, own.men, left, own.penalties - other.penalties)
+    -- The friend may be the one who left.
+    news.given = left or given and own.goals <= other.goals
+    ContinueStory(kind, own, other)
+    ClubStorage.Save()
+    local best = Club.Player(not left and not Matches.leadsOtherClub and own.best or 0)
+    if best then Home.best = best.id end
+    Screen.Open("Result", {
+        own = TeamReport(own, played:GetUserTeamName(), Club.now.slot),
+        other = TeamReport(other, played:GetTeamData(1 - side).Name, Matches.sides[2].club),
+        -- The statistics of the first match only make sense for a whole one.
+        figures = not (kind == "first" and given) and Figures(side) or nil,
+        best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
+        news = MatchNews.Get(kind, news),
+        -- If this match has earned an evening, the evening comes first, and the scout's player after it.
+        scouted = news.scouted ~= nil and Story.Waiting() == 0,
+        back = MatchKinds.Get("screen") or "Home",
+        ending = Ending(own, other), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+    })
+    -- One of the two has lost the connection.
+    if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end
+end
+
+return MatchResult

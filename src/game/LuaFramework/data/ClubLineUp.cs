@@ -1,0 +1,177 @@
+using System.Globalization;
+using Simulation;
+
+namespace LuaFramework;
+
+/// <summary>Creates the teams of a match from the line-ups of the club's scripts.
+///
+/// A player is a table of: id, no (shirt number), name, role, h (height), b (build), skin, head, skill, tech {..}, a {eight
+/// abilities}, from (club); optionally done {training sessions in each ability}. A team: name, club, crest, shirts {..}, men
+/// {eleven players, in the order of slots}, slots {eleven of role, x, y}, captain, penalty, free, left, right (player IDs of
+/// the captain and of the takers of penalties, free kicks and corners), style (a row of TeamTactic); optionally moves {..},
+/// coach, titles {rows of ClubHonour}, answers {rows of TeamStrategy that counter what the opponents do}.</summary>
+public static class ClubLineUp
+{
+    /// <summary>A player's ID in a match is his own plus 10000 for the home team, 20000 for the away team.</summary>
+    internal const int IdsPerTeam = 10000;
+    /// <summary>In "PropertyList", duel bonuses start at this ID.</summary>
+    const int firstDuelBonus = 300;
+
+    static Config.Table Tables => GameContent.Instance.Tables;
+
+    /// <summary>A single player, for the menus.</summary>
+    public static PlayerData Player(ScriptTable table) =>
+        CreatePlayer(table, CreateEntry(table.Get<int>("role"), 0, 0), 0, table.Get<int>("id"));
+
+    /// <summary>The six values of a player's radar chart, in percent, clockwise from the top: passing, control, pace, physique,
+    /// defending, and shooting or, for goalkeepers, goalkeeping.</summary>
+    public static List<int> Corners(ScriptTable table)
+    {
+        PlayerData player = Player(table);
+        Dictionary<int, Dictionary<int, int>> groups = Util.GetSixDimensionDic();
+        const int shooting = 5, goalkeeping = 6;
+        int[] groupIds = [0, 1, 2, 3, 4, table.Get<int>("role") == (int)PlayerRole.GK ? goalkeeping : shooting];
+        return [.. groupIds.Select(corner => groups[corner].Sum(stat =>
+            (int)(player.GetStat((PlayerProperty)stat.Key, true) * 100) * stat.Value) / groups[corner].Values.Sum())];
+    }
+
+    static FormationEntry CreateEntry(int role, double x, double y) => new()
+    {
+        role = (PlayerRole)role, roleId = role, roleDefine = (PlayerRoleDefine)Tables.GetPlayerRoleByID(role)!.RoleDefine,
+        position = new SVector3(ToFix(x), ToFix(y), SFix.kZero),
+    };
+
+    static SFix ToFix(double value) => SFix.Parse(value.ToString("0.####", CultureInfo.InvariantCulture));
+
+    /// <summary>Players under 20 have no beard yet: heads with one are replaced by a similar head without.</summary>
+    static string GetHead(ScriptTable table)
+    {
+        const int beardAge = 20;
+        if (table["head"] == null) return "";
+        int head = table.Get<int>("head");
+        if (table["age"] != null && table.Get<int>("age") < beardAge) head = head switch { 3 => 2, 5 => 4, 6 => 1, _ => head };
+        return head.ToString(CultureInfo.InvariantCulture);
+    }
+
+    static PlayerData CreatePlayer(ScriptTable table, FormationEntry slot, int order, int id)
+    {
+        string GetText(string key) => Convert.ToString(table[key], CultureInfo.InvariantCulture) ?? "";
+        ScriptTable? abilities = table.Get<ScriptTable>("a");
+        Dictionary<string, string> row = new()
+        {
+            ["No"] = GetText("no"), ["Name"] = GetText("name"), ["Role"] = ((PlayerRole)table.Get<int>("role")).ToString(),
+            ["Height"] = GetText("h"),
+            ["Build"] = GetText("b"), ["Skin"] = GetText("skin"), ["Head"] = GetHead(table), ["Skill"] = GetText("skill"),
+            ["Techs"] = table.Get<int[]>("tech") is { Length: > 0 } techs ? string.Join(',', techs) : "-",
+        };
+        int index = 0;
+        foreach (string ability in SquadPlayer.Abilities)
+            row[ability] = (abilities?.Get<int>(++index) ?? 50).ToString(CultureInfo.InvariantCulture);
+        PlayerData player = new SquadPlayer(row).CreatePlayer(Tables, id, table.Get<int>("from"), slot, order);
+        // Some scenes are introduced by other lines when the hero of the story plays.
+        if (id == StoryMatchDirector.OwnPlayerId) player.PlayerGroup = 2;
+        return player;
+    }
+
+    public static TeamData Team(ScriptTable table, int index)
+    {
+        int ID(string task) => GetMatchId(table.Get<int>(task), index);
+        TeamData team = new(Tables, index + 1)
+        {
+            Name = table.Get<string>("name") ?? "", Icon = table.Get<int>("crest"), TeamPower = 100000, TeamPowerServerInGame = 0,
+            LeaderDatabaseID = ID("captain"), PenaltyPlayerDatabaseID = ID("penalty"), FreeKickPlayerDatabaseID = ID("free"),
+            LeftCornerPlayerDatabaseID = ID("left"), RightCornerPlayerDatabaseID = ID("right"),
+        };
+        team.SetTeamShirtPool(table.Get<int[]>("shirts") ?? []);
+        Config.TeamTacticDefine style = Tables.GetTeamTacticByID(table.Get<int>("style")) ?? Tables.TeamTactic[0];
+        SetStyle(team, style);
+        team.ActivateClubTitle.AddRange(table.Get<int[]>("titles") ?? []);
+        if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
+        int club = table.Get<int>("club");
+        ScriptTable men = table.Get<ScriptTable>("men")!, slots = table.Get<ScriptTable>("slots")!;
+        if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount)
+            throw new ArgumentException($"{team.Name} has {men.Count} players for {slots.Count} slots.");
+        CoachMoves.Choose(team, table);
+        for (int i = 0; i < TeamData.SlotCount; i++)
+        {
+            ScriptTable slotTable = slots.Get<ScriptTable>(i + 1)!, playerTable = men.Get<ScriptTable>(i + 1)!;
+            FormationEntry entry =
+                CreateEntry(slotTable.Get<int>("role"), slotTable.Get<double>("x"), slotTable.Get<double>("y"));
+            team.SetFormationEntry(i, entry);
+            PlayerData player = CreatePlayer(playerTable, entry, i, GetMatchId(playerTable.Get<int>("id"), index));
+            // Players are stronger for the club they support.
+            if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null)
+                player.ActiveAddSupportClubValue(club);
+            team.playerData.Add(player);
+        }
+        AddBonuses(team, style, table, men);
+        return team;
+    }
+
+    internal static void SetStyle(TeamData team, Config.TeamTacticDefine style)
+    {
+        TacticParamTable tactics = team.GetTactics().TacticParams;
+        for (int param = 0; param < style.AIConfig.Count; param++)
+            tactics.SetText(((TeamTacticParam)param).ToString(),
+                (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
+        // The dribbling code reads numbers, not texts. Dribblers keep to their wing; how directly they head for goal depends on
+        // the style.
+        tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
+        tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
+            new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
+    }
+
+    /// <summary>Adds the team to the ID, since players of two clubs may have the same one. Tasks and dialogues know the hero of
+    /// the story by his own ID.</summary>
+    static int GetMatchId(int id, int team) =>
+        team == 0 && id == StoryMatchDirector.OwnPlayerId ? id : IdsPerTeam * (team + 1) + id;
+
+    /// <summary>Applies the bonuses from the style of play, from countering the opponents, from the training ground, from the
+    /// players' certificates and from their parts in the coach's move.</summary>
+    static void AddBonuses(TeamData team, Config.TeamTacticDefine style, ScriptTable table, ScriptTable men)
+    {
+        int averageLevel = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
+        IdValuePairList teamBonuses = new();
+        // A strategy's last buff only applies against the strategy that it counters.
+        foreach (int buff in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) AddBuff(buff);
+        foreach (int answer in table.Get<int[]>("answers") ?? [])
+            if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) AddBuff(row.BuffID[^1]);
+        if (Tables.PlayerTrainingPhase.LastOrDefault(phase => phase.AverageLevel <= averageLevel) is { } playerTraining)
+            teamBonuses.Add(playerTraining.PropType, playerTraining.PropValue);
+        if (Tables.PlayerTrainingTeamPhase.LastOrDefault(phase => phase.AverageLevel <= averageLevel)
+            is { PropValue: > 0 } teamTraining)
+            for (var stat = PlayerGreenStat.Pass; stat <= PlayerGreenStat.Dribble; stat++)
+                teamBonuses.Add(firstDuelBonus + (int)stat, teamTraining.PropValue);
+        var bonuses = new IdValuePairList[TeamData.SlotCount];
+        for (int slot = 0; slot < bonuses.Length; slot++)
+        {
+            bonuses[slot] = GetCertificates(men.Get<ScriptTable>(slot + 1)!);
+            bonuses[slot].Pairs.AddRange(teamBonuses.Pairs);
+        }
+        CoachMoves.AddBonuses(team, men, (slot, property, value) => bonuses[slot].Add(property, value));
+        for (int slot = 0; slot < bonuses.Length; slot++)
+        {
+            FormationEntry entry = team.GetFormationEntry(slot);
+            entry.InitProp();
+            entry.addPropID!.AddRange(bonuses[slot].Pairs.Select(gain => gain.id));
+            entry.addPropValue!.AddRange(bonuses[slot].Pairs.Select(gain => gain.value));
+        }
+
+        void AddBuff(int buff)
+        {
+            Config.TeamStrategyBuffDefine row = Tables.GetTeamStrategyBuffByID(buff)!;
+            teamBonuses.Add(row.BuffPropID, row.BuffPropVal);
+        }
+    }
+
+    /// <summary>Certificates: an ability trained often enough gives a permanent bonus.</summary>
+    static IdValuePairList GetCertificates(ScriptTable table)
+    {
+        IdValuePairList bonuses = new();
+        if (table.Get<ScriptTable>("done") is not { } done) return bonuses;
+        bool isGoalkeeper = table.Get<int>("role") == (int)PlayerRole.GK;
+        foreach (Config.CertificateDefine row in Tables.Certificate.Where(row => done.Get<int>(row.Type) >= row.Number))
+            bonuses.Add(isGoalkeeper ? row.GoalKeeperPropType : row.NormalPropType, row.PropValue);
+        return bonuses;
+    }
+}

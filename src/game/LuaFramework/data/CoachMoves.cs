@@ -1,0 +1,136 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// <summary>Coaches: each has a set move of his own, which works better with the right players.</summary>
+public static class CoachMoves
+{
+    /// <summary>A row ID of "CoachTacticRoutine" is coach * 10000 + move.</summary>
+    const int rowsPerCoach = 10000;
+
+    static Config.Table Tables => GameContent.Instance.Tables;
+
+    /// <summary>One of the four roles in a move: who can play it and what it brings him.</summary>
+    readonly record struct Part(List<int> Roles, int Skill, int Power, int SkillPower, List<int> Gain, List<int> SkillGain);
+
+    static Part[] GetParts(Config.CoachTacticRoutineDefine row) =>
+    [
+        new(row.RoleRequire1, row.SkillRequire1, row.PowerBuff1, row.PowerSkillBuff1, row.StausBuff1, row.StausSkillBuff1),
+        new(row.RoleRequire2, row.SkillRequire2, row.PowerBuff2, row.PowerSkillBuff2, row.StausBuff2, row.StausSkillBuff2),
+        new(row.RoleRequire3, row.SkillRequire3, row.PowerBuff3, row.PowerSkillBuff3, row.StausBuff3, row.StausSkillBuff3),
+        new(row.RoleRequire4, row.SkillRequire4, row.PowerBuff4, row.PowerSkillBuff4, row.StausBuff4, row.StausSkillBuff4),
+    ];
+
+    /// <summary>How well these eleven players perform a coach's own move: who plays which part in it, and the bonus for that.
+    /// Null if the move is not his.</summary>
+    public static CoachTacticRoutineInfo? Practised(int coach, int move, ScriptTable men)
+    {
+        if (Tables.CoachTacticRoutine.Find(row => row.ID == coach * rowsPerCoach + move) is not { } row) return null;
+        Part[] parts = GetParts(row);
+        int[] cast = AssignParts(parts, men);
+        CoachTacticRoutineInfo routine = new()
+        {
+            AddPropID = row.KeyProperty1, SkillAddPropID = row.KeyProperty1,
+            isActived = Array.TrueForAll(cast, index => index > 0),
+        };
+        routine.InitPlayerIDsArray(parts.Length);
+        for (int i = 0; i < parts.Length; i++)
+        {
+            if (cast[i] == 0 || men.Get<ScriptTable>(cast[i]) is not { } player) continue;
+            routine.PlayerIDs[i] = player.Get<int>("id");
+            routine.AddPerkValue[i] = parts[i].Power;
+            routine.AddGreenPropValue[i] = parts[i].Gain.FirstOrDefault();
+            routine.SkillActived[i] = player.Get<int>("skill") == parts[i].Skill;
+            if (!routine.SkillActived[i]) continue;
+            routine.SkillAddPerkPower[i] = parts[i].SkillPower;
+            routine.SkillAddGreenPropPower[i] = parts[i].SkillGain.FirstOrDefault();
+        }
+        routine.IsPerfectActived = routine.isActived && Array.Exists(routine.SkillActived, skilled => skilled);
+        return routine;
+    }
+
+    /// <summary>Assigns players to parts by bipartite matching, so that a player who fits several parts gives way to one who fits
+    /// only one of them. Returns for each part the player's position in the list, or 0.</summary>
+    static int[] AssignParts(Part[] parts, ScriptTable men)
+    {
+        var cast = new int[parts.Length];
+        for (int part = 0; part < parts.Length; part++) TryAssign(part, []);
+        return cast;
+
+        bool TryAssign(int part, HashSet<int> visited)
+        {
+            for (int index = 1; index <= men.Count; index++)
+            {
+                if (men.Get<ScriptTable>(index) is not { } player || !parts[part].Roles.Exists(role => CanPlay(player, role))
+                    || !visited.Add(index)) continue;
+                int currentPart = Array.IndexOf(cast, index);
+                if (currentPart >= 0 && !TryAssign(currentPart, visited)) continue;
+                cast[part] = index;
+                return true;
+            }
+            return false;
+        }
+    }
+
+    static bool CanPlay(ScriptTable player, int role) =>
+        player.Get<int>("role") is var own && (own == role || Tables.GetPlayerRoleByID(own)!.RoleAdapt.Contains(role));
+
+    /// <summary>Gives the team the moves it has chosen. Its coach's own move is active by itself, and stronger, as soon as all
+    /// players for it are on the pitch.</summary>
+    internal static void Choose(TeamData team, ScriptTable source)
+    {
+        int coach = source.Get<int>("coach");
+        List<int> moves = source.Get<List<int>>("moves") ?? [];
+        if (coach != 0)
+        {
+            CoachData coachData = new() { DatabaseID = coach };
+            team.coachData.Add(coachData);
+            team.onlineCoach[0] = coach;
+            foreach (int move in moves)
+                if (coachData.SPTactic == 0 && Practised(coach, move, source.Get<ScriptTable>("men")!) is { } routine)
+                {
+                    coachData.SPTactic = move;
+                    team.CoachTacticRoutine.Add(move, routine);
+                }
+            if (team.CoachTacticRoutine.Values.Any(routine => routine.isActived)) moves.Remove(coachData.SPTactic);
+        }
+        for (int i = 0; i < Math.Min(moves.Count, team.perks.Length); i++) team.perks[i] = (short)moves[i];
+    }
+
+    /// <summary>Players with a part in the coach's move get a bonus on the ability that it needs.</summary>
+    internal static void AddBonuses(TeamData team, ScriptTable men, Action<int, int, int> add)
+    {
+        foreach (var routine in team.CoachTacticRoutine.Values.Where(routine => routine.isActived))
+            for (int i = 0; i < routine.PlayerIDs.Length; i++)
+                for (int slot = 0; slot < TeamData.SlotCount; slot++)
+                    if (men.Get<ScriptTable>(slot + 1)!.Get<int>("id") == routine.PlayerIDs[i])
+                    {
+                        add(slot, routine.AddPropID, routine.GetAddGreenPropValue(i));
+                        if (routine.SkillActived[i]) add(slot, routine.SkillAddPropID, routine.SkillAddGreenPropPower[i]);
+                    }
+    }
+
+    /// <summary>Rows of "TeamBuff" for the team's moves. A perfectly performed move is left out, since it brings a row of its
+    /// own; a move without its coach is worth less.</summary>
+    static int[] GetBuffs(TeamData team)
+    {
+        List<int> buffs = [.. team.CoachTacticRoutine.Where(move => move.Value is { isActived: true, IsPerfectActived: false })
+            .Select(move => move.Key)];
+        foreach (short move in team.perks)
+            if (move != 0 && !team.CoachTacticRoutine.ContainsKey(move)
+                && Tables.TeamBuff.Find(row => IsWithoutCoach(row) && row.TeamTacticRoutineGroupID.Contains(move)) is { } alone)
+                buffs.Add(alone.ID);
+        return [.. buffs];
+    }
+
+    internal static bool IsWithoutCoach(Config.TeamBuffDefine row) => row.TeamTacticRoutineEnergyFactor.Count == 3;
+
+    internal static void Apply(TeamData home, TeamData away)
+    {
+        GameSettings settings = GameSettings.Instance;
+        settings.ClearTeamBuff();
+        foreach (Config.TeamBuffDefine row in Tables.TeamBuff.Where(IsWithoutCoach))
+            settings.InitTacticRoutineGroupAddParam([row.ID, .. row.TeamTacticRoutineEnergyFactor]);
+        settings.InitTeamBuffID(GetBuffs(home), GetBuffs(away));
+    }
+}

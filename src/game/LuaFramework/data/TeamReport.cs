@@ -1,0 +1,41 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// <summary>What a team did in the match that has just ended, for the club's scripts.</summary>
+public static class TeamReport
+{
+    public static Dictionary<string, object>? Get(int side) => Launch.Instance?.Match is { } match ? Create(match, side) : null;
+
+    /// <summary>Goals, goals in the shoot-out, scorers, the team's shirt and the row of its goalkeeper's shirt, the player of the
+    /// match, and goals, cards and ratings of each player by ID.</summary>
+    internal static Dictionary<string, object> Create(MatchSimulation match, int side)
+    {
+        MatchStatistics statistics = match.GetStatistics();
+        TeamData team = statistics.GetTeamData(side);
+        PlayerData[] players = GetPlayersOnPitch(side);
+        PlayDataWithTag best = new();
+        best.Praise(team.playerData[team.MvpIndex], [.. players, .. GetPlayersOnPitch(1 - side)]);
+        return new()
+        {
+            ["goals"] = statistics.GetGoalCount(side), ["penalties"] = statistics.ShootOut.GetScored(side),
+            ["shirt"] = team.ShirtID,
+            ["keeper"] = GameContent.Instance.Tables.TeamShirt.Find(row => row.KeeperType == team.KeeperShirt)?.ID
+                ?? team.ShirtID,
+            ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
+            ["best"] = GetId(best.playerData!), ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
+            ["men"] = players.ToDictionary(GetId, player => new Dictionary<string, object>
+            {
+                ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
+                ["rating"] = player.Socre,
+            }),
+        };
+
+        static int GetId(PlayerData player) => player.DatabaseID % ClubLineUp.IdsPerTeam;
+
+        // In small-sided matches the other players only watched.
+        PlayerData[] GetPlayersOnPitch(int side) =>
+            [.. (side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2)
+                .Select(place => statistics.GetTeamData(side).playerData[place - 1])];
+    }
+}

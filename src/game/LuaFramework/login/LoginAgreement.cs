@@ -1,0 +1,131 @@
+namespace Game;
+
+/// <summary>The user agreement, the privacy notice, and the checkbox that users have to tick before playing.</summary>
+sealed class LoginAgreement
+{
+    readonly LoginPanelView panel;
+    readonly Widget agreementBox;
+    readonly Pages agreedFocus;
+    /// <summary>Called when a user who was already signing in has accepted.</summary>
+    readonly Action accepted;
+    string agreementText = "", privacyText = "";
+
+    internal bool IsAccepted => agreementBox.Selected;
+
+    internal LoginAgreement(LoginPanelView panel, Action accepted)
+    {
+        (this.panel, this.accepted) = (panel, accepted);
+        agreementBox = panel.Require<Widget>("n43/btn1");
+        agreedFocus = agreementBox.Pages("focus");
+        agreementBox.Selected = GameSettings.Instance.GetAgreenmentState();
+        ShowAgreed();
+        agreementBox.Clicked = () =>
+        {
+            agreementBox.Selected = !agreementBox.Selected;
+            OnAgreementToggled();
+        };
+        foreach (string place in (ReadOnlySpan<string>)["n43", "n56"])
+        {
+            panel.SetClick(place + "/btn2", ShowUserAgreement);
+            panel.SetClick(place + "/btn3", ShowPrivacyPolicy);
+        }
+        panel.SetClick("n55/n40", CloseAgreementText);
+        panel.SetClick("n56/n40", CloseAgreementPrompt);
+        panel.SetClick("n56/n58", CloseAgreementPrompt);
+        panel.SetClick("n56/n59", AcceptAgreement);
+        panel.Require<Widget>("n43").Visible = false;
+        LayOutAgreement();
+    }
+
+    /// <summary>Lays out a sentence with two links, whose length depends on the language.</summary>
+    void LayOutAgreement()
+    {
+        const float margin = 6;
+        Node row = panel.Require<Node>("n43");
+        float at = agreementBox.At.X + agreementBox.Size.X + margin;
+        foreach (string name in (ReadOnlySpan<string>)["say1", "btn2", "say2", "btn3"])
+        {
+            Widget part = row.Require<Widget>(name);
+            bool link = part is not Text;
+            float width = (part as Text ?? row.Require<Text>(name + "/title")).Extent.X;
+            part.At = part.At with { X = at };
+            if (link) part.Size = part.Size with { X = width + 2 * margin };
+            at += width + (link ? 2 * margin : 0);
+            // Clicking the words beside the checkbox ticks it, too.
+            if (name == "say1") agreementBox.Size = agreementBox.Size with { X = at - agreementBox.At.X };
+        }
+    }
+
+    void OnAgreementToggled()
+    {
+        GameSettings.Instance.SetAgreenmentState(agreementBox.Selected);
+        ShowAgreed();
+    }
+
+    void ShowAgreed() => agreementBox.Node.Require<Widget>("icon").Visible = agreementBox.Selected;
+
+    internal void UpdateFocus() => agreedFocus.Index = agreementBox.Focused ? 1 : 0;
+
+    internal void OpenAgreementPrompt() => panel.UIPanel!.Pages("win").Index = 1;
+    void CloseAgreementPrompt() => panel.UIPanel!.Pages("win").Index = 0;
+
+    void AcceptAgreement()
+    {
+        agreementBox.Selected = true;
+        OnAgreementToggled();
+        CloseAgreementPrompt();
+        accepted();
+    }
+
+    void ShowUserAgreement()
+    {
+        if (agreementText == "") panel.Run(ReadAgreement());
+        else ShowText("LoginRules", agreementText);
+    }
+
+    void ShowPrivacyPolicy()
+    {
+        if (privacyText == "") panel.Run(ReadPrivacy());
+        else ShowText("LoginPrivacy", privacyText);
+    }
+
+    void ShowText(string title, string text)
+    {
+        panel.Require<Text>("n55/title").Value = LTLocalization.GetText(title);
+        Text words = panel.Require<Text>("n55/text/n6");
+        words.Value = text;
+        words.FitHeight();
+        panel.Require<Widget>("n55/text").Scroll = default;
+        panel.UIPanel!.Pages("tips").Index = 1;
+    }
+
+    void CloseAgreementText() => panel.UIPanel!.Pages("tips").Index = 0;
+
+    IEnumerator<Wait> ReadAgreement() => Download(0, "OnShowAgreement", "Read Agreement Error", text =>
+    {
+        agreementText = text;
+        ShowUserAgreement();
+    });
+
+    IEnumerator<Wait> ReadPrivacy() => Download(1, "OnShowPrivate", "Read Privacy Error", text =>
+    {
+        privacyText = text;
+        ShowPrivacyPolicy();
+    });
+
+    /// <summary>An empty response counts as a failure, so that the next click tries again.</summary>
+    IEnumerator<Wait> Download(int which, string wait, string errorText, Action<string> show)
+    {
+        panel.UIManager?.ShowWait(wait);
+        Task<string> response = ServerWeb.Agreement(which);
+        yield return response;
+        panel.UIManager?.CloseWait(wait);
+        if (response.IsCompletedSuccessfully && response.Result is { Length: > 0 } text)
+        {
+            show(text);
+            yield break;
+        }
+        Log.Error(response.Exception == null ? errorText : $"{errorText}: {response.Exception.InnerException!.Message}");
+        panel.UIManager?.ShowTips(LTLocalization.GetText("ConnectTips"));
+    }
+}

@@ -1,0 +1,103 @@
+namespace LuaFramework;
+
+/// <summary>What the user sees and can choose when the connection to the server is poor or lost.</summary>
+sealed class ConnectionDialogs(CmWaitView overlay)
+{
+    /// <summary>Seconds to wait for a poor connection to recover.</summary>
+    int timeout;
+
+    static bool IsInMatch => GameSettings.Instance.MatchTag == GameFlowState.Gameing;
+    static string GetText(string key) => LTLocalization.GetText(key);
+    static void ReLogin() => LevelManager.inst?.ReLogin();
+
+    internal void OnLost()
+    {
+        // Also while the match is still loading. It continues without the user until the connection is restored.
+        if (IsInMatch && GameSettings.Instance.IsOnline()) OnGivenUp();
+        // A match against the computer continues while reconnecting in the background. The same applies if another window of the
+        // game was the local server and has been closed: this one then takes over.
+        else if (IsInMatch || Util.CallMethod("Connection", "IsLocal") is [true, ..]) overlay.After(1, RetryInBackground);
+        else
+        {
+            overlay.CloseWait();
+            Util.CallMethod("Game", "PauseMatchLoading");
+            overlay.OpenTips(GetText("NetworkE"), GetText("ConnectTips"), GetText("ReConnect"), Reconnect);
+        }
+    }
+
+    /// <summary>Without a network this fails at once and leads to another question: with this button alone the user would be
+    /// stuck.</summary>
+    void Reconnect()
+    {
+        Util.CallMethod("Network", "OnReconnectBlock");
+        overlay.ShowReconnect();
+    }
+
+    void RetryInBackground()
+    {
+        if (Util.NetAvailable) Util.CallMethod("Network", "OnReconnectBG");
+        else overlay.After(10, static () => AppFacade.Instance.SendMessageCommand(NotiConst.ReConnectMessage));
+    }
+
+    /// <summary>The connection cannot be restored without the user.</summary>
+    internal void OnGivenUp()
+    {
+        if (IsInMatch) StopPresentation();
+        overlay.GuideManager?.CloseGuide();
+        Util.CallMethod("Game", "PauseMatchLoading");
+        Util.CallMethod("Game", "DestroyConversation");
+        string title = GetText("NetworkE"), text = GetText("ConnectTips2");
+        // In a match there is no alternative: any answer leads to signing in again.
+        if (IsInMatch) overlay.OpenTips(title, text, GetText("ConnectTips5"), ReLogin);
+        else overlay.ShowWindow(title, text, "", ReLogin, "", null);
+    }
+
+    internal void OnPoor(int seconds)
+    {
+        timeout = seconds;
+        Ask();
+    }
+
+    /// <summary>Asks whether to wait for a poor connection or to sign in again. The user may still be playing: keys and buttons
+    /// choose to wait, after which the question is repeated. Signing in again takes the mouse.</summary>
+    void Ask()
+    {
+        overlay.OpenWindowWithCountTime(GetText("NetworkE"), GetText("ConnectTips4"), timeout, AskUntilAnswered, ReLogin,
+            WaitForConnection);
+        overlay.SetAboutConnection(CmWaitView.QuestionStyle.PoorConnection);
+        overlay.ConfirmByMouseOnly(GetText("ConnectTips5"));
+    }
+
+    void WaitForConnection() => overlay.After(timeout, AskAgain);
+
+    void AskAgain()
+    {
+        if (IsInMatch) Ask();
+    }
+
+    /// <summary>A user who has let the countdown expire is no longer playing, so keys can choose both answers.</summary>
+    void AskUntilAnswered()
+    {
+        overlay.ShowWindow(GetText("NetworkE"), GetText("ConnectTips2"), "", ReLogin, "", WaitForConnection);
+        overlay.SetAboutConnection(CmWaitView.QuestionStyle.Usual);
+    }
+
+    internal void OnOpponentPoor(int seconds)
+    {
+        overlay.OpenWindowWithCountTime(GetText("Tips"), GetText("ConnectTips6"), seconds, null, null, null);
+        overlay.SetAboutConnection(CmWaitView.QuestionStyle.OpponentHasPoorConnection);
+    }
+
+    internal void OnRecovered()
+    {
+        overlay.Cancel(AskAgain);
+        if (overlay.IsAboutConnection) overlay.ShowNothing();
+    }
+
+    static void StopPresentation()
+    {
+        if (Launch.Instance is { } match) match.IsPaused = true;
+        UIManager.Instance?.Hide(PanelId.Match);
+        CameraFollow.Instance?.SetStop(true);
+    }
+}
