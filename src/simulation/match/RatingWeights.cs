@@ -12,12 +12,9 @@ public struct RatingWeights
     public float keeperBonus, defenderBonus;
     /// <summary>Rating to start from, by result.</summary>
     public float won, lost, drawn;
-}
 
-public static partial class GameplayTuning
-{
     /// <summary>Reads the table `MatchStatistics`. A missing row is reported and counts as 0.</summary>
-    public static RatingWeights LoadRatingWeights(Config.Table tables)
+    public static RatingWeights Load(Config.Table tables)
     {
         var weights = new RatingWeights();
         (weights.ratingMin, weights.ratingMax) = (Row(1).Min, Row(1).Max);
@@ -41,27 +38,26 @@ public static partial class GameplayTuning
 
     /// <summary>Computes a player's match rating and also stores it in his data. `result`: 0 won, 1 lost, otherwise drawn. In a
     /// longer match each action counts for less.</summary>
-    public static float ComputePlayerRating(in RatingWeights weights, PlayerData player, int result, PlayerRoleDefine role,
-        int matchSeconds = 300)
+    public readonly float Rate(PlayerData player, int result, PlayerRoleDefine role, int matchSeconds)
     {
         float length = matchSeconds / 300f;
-        float rating = result switch { 0 => weights.won, 1 => weights.lost, _ => weights.drawn };
+        float rating = result switch { 0 => won, 1 => lost, _ => drawn };
         if (role == PlayerRoleDefine.None) rating = 0;
 
-        rating += Math.Min(weights.goalWeight * player.GoalCount / length, weights.goalCap);
-        rating += Math.Max(weights.ownGoalWeight * player.OwnGoalCount / length, weights.ownGoalFloor);
-        rating += Math.Min(weights.assistWeight * player.Assists / length, weights.assistCap);
-        rating += Math.Min(weights.shotOnTargetWeight * player.ShotsForGoal / length, weights.shotOnTargetCap);
-        rating += Math.Max(weights.foulWeight * player.Fouls / length, weights.foulFloor);
-        rating += Between(weights.passWeight * (2 * player.PassSuccess - player.Passs), weights.passFloor, weights.passCap);
-        rating += Between(weights.dribbleWeight * (2 * player.DribbleSuccess - player.Dribble), weights.dribbleFloor,
-            weights.dribbleCap);
-        rating += Math.Min(weights.stealWeight * player.Steals / length, weights.stealCap);
-        rating += Between(weights.saveWeight * (player.Saves - player.SaveFails), weights.saveFloor, weights.saveCap);
-        if (role == PlayerRoleDefine.Back && player.LoseGoalCount == 0) rating += weights.defenderBonus;
-        if (role == PlayerRoleDefine.GK && player.SaveFails == 0) rating += weights.keeperBonus;
+        rating += Math.Min(goalWeight * player.GoalCount / length, goalCap);
+        rating += Math.Max(ownGoalWeight * player.OwnGoalCount / length, ownGoalFloor);
+        rating += Math.Min(assistWeight * player.Assists / length, assistCap);
+        rating += Math.Min(shotOnTargetWeight * player.ShotsForGoal / length, shotOnTargetCap);
+        rating += Math.Max(foulWeight * player.Fouls / length, foulFloor);
+        rating += Between(passWeight * (2 * player.PassSuccess - player.Passs), passFloor, passCap);
+        rating += Between(dribbleWeight * (2 * player.DribbleSuccess - player.Dribble), dribbleFloor,
+            dribbleCap);
+        rating += Math.Min(stealWeight * player.Steals / length, stealCap);
+        rating += Between(saveWeight * (player.Saves - player.SaveFails), saveFloor, saveCap);
+        if (role == PlayerRoleDefine.Back && player.LoseGoalCount == 0) rating += defenderBonus;
+        if (role == PlayerRoleDefine.GK && player.SaveFails == 0) rating += keeperBonus;
 
-        rating = Math.Max(Math.Min(rating, weights.ratingMax), weights.ratingMin);
+        rating = Math.Max(Math.Min(rating, ratingMax), ratingMin);
         player.SetScore(rating);
         return rating;
 
