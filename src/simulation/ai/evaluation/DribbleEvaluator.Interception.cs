@@ -17,6 +17,22 @@ public static partial class DribbleEvaluator
     const uint kLastPrediction = 2990;
     const long kHighBall = 10000;
 
+    /// <summary>See `Runner.GetReachTimes`.</summary>
+    public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed,
+        bool longRange, int limit) => new Runner(start, velocity, topSpeed).GetReachTimes(target, longRange, limit);
+
+    /// <summary>The smallest t ≥ 1 with a·t² + b·t + c = 0, or -1 if there is none.</summary>
+    internal static int SolveSmallestRoot(long a, long b, long c)
+    {
+        long discriminant = b * b - 4 * a * c;
+        if (discriminant < 0) return -1;
+        if (a == 0) return (int)SFixMath.Div(-c, b);
+        long root = SFixMath.IntSqrt(discriminant);
+        long first = SFixMath.Div((-b - root) / 2, a), second = SFixMath.Div((root - b) / 2, a);
+        if (first < 1) return second < 1 ? -1 : (int)second;
+        return (int)(second < 1 ? first : Math.Min(first, second));
+    }
+
     /// <summary>Plans a run to the ball that suits the requested direction and speed (in m/s). `urgency`: above 0 the earliest
     /// meeting point wins, from 1 on even if it takes a header. Returns the time until then in ms.</summary>
     public static uint PlanBallInterception(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
@@ -87,7 +103,7 @@ public static partial class DribbleEvaluator
             if (!isLast && point.z >= ceiling) continue;
             // His run is measured on the ground, however high the ball is by then.
             var meeting = point.FlattenZ();
-            int arrival = EstimateInterceptTime(runner, meeting, true, time).arrival;
+            int arrival = runner.GetReachTimes(meeting, true, time).arrival;
             step = 10 * (int)SFixMath.ClampLong((long)(SFix.Round(new SFix(5, 100) * (arrival - time)) - 5), 1, 10);
             if (arrival <= time)
             {

@@ -44,4 +44,19 @@ public static partial class DribbleEvaluator
             _ => plainKick,
         };
     }
+
+    /// <summary>Slows down a pass that would run past a receiver who cannot get there in time.</summary>
+    public static FixVector3 FitPassSpeedToReceiver(FixVector3 ballVelocity, FixVector3 target, MatchPlayer passer,
+        MatchPlayer receiver)
+    {
+        long distance = FixVector3.Distance(target, passer.GetPosition());
+        var runner = new Runner(receiver.GetPosition(), receiver.GetVelocity(), receiver.GetTopSpeedL());
+        int arrival = runner.GetReachTimes(target, true, -1).arrival;
+        SFix time = SFix.FromInt(arrival + 100) + (SFix.kOne - SFixMath.InverseLerpLong(distance, 30000, 150000)) * 100;
+        SFix speed = SFix.FromInt(ballVelocity.Magnitude())
+            * (SFix.kOne - SFix.kDotThree * SFixMath.InverseLerpLong(distance, 0, 100000));
+        long travel = (long)(speed * (time / 1000));
+        if (travel <= distance) return ballVelocity;
+        return ballVelocity * SFix.Clamp(SFix.FromInt(distance) / travel, SFix.kDotEight, SFix.kOne);
+    }
 }
