@@ -115,16 +115,9 @@ public partial class PlayerController : PlayerControllerBase
     {
         // With the ball in his hands, he first turns in the direction of his kick.
         FixVector3 kick = match.GetHolder() == owner ? GetKickDirection(commands) : default;
-        PlayerCommand command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Movement;
-        command.hasDesiredDirection = true;
-        command.desiredDirection = kick == default ? Me.GetFacing() : kick;
-        command.desiredVelocity = GameDefines.kIdleVelocity;
-        command.hasDesiredLookAt = true;
-        command.desiredLookAt = match.GetHolder() == owner
+        commands.AddMovement(kick == default ? Me.GetFacing() : kick, GameDefines.kIdleVelocity, match.GetHolder() == owner
             ? Me.GetPosition() + (kick == default ? moveDirection : kick) * 10
-            : match.GetBall().PredictL(0).FlattenZ();
-        command.isFree = false;
+            : match.GetBall().PredictL(0).FlattenZ());
     }
 
     /// <summary>The direction of the kick among the commands, or zero.</summary>

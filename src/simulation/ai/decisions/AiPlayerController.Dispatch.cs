@@ -7,8 +7,8 @@ public sealed partial class AiPlayerController
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
         bool live = match.IsHoldFlagSet();
-        if (match.GetReferee().IsMatchOver) MoveAfterEnd(commands);
-        else if (match.GetStatistics().ShootOut.IsOn && !IsKeeper && !IsRestartHolder) WatchShootOut(commands);
+        if (match.GetReferee().IsMatchOver) new Celebration(Me, commands).MoveAfterEnd();
+        else if (match.GetStatistics().ShootOut.IsOn && !IsKeeper && !IsRestartHolder) new Celebration(Me, commands).WatchShootOut();
         else if (!live && match.GetRestartFlag()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
@@ -91,27 +91,24 @@ public sealed partial class AiPlayerController
             ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, false);
     }
 
-    void AddMovement(PlayerCommandList commands, FixVector3 direction, SFix speed, FixVector3 lookAt)
-    {
-        var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Movement;
-        command.hasDesiredDirection = true;
-        command.desiredDirection = direction;
-        command.desiredVelocity = speed;
-        command.hasDesiredLookAt = true;
-        command.desiredLookAt = lookAt;
-        command.isFree = false;
-    }
-
     FixVector3 BallOnGround => match.GetBall().CurrentPos().FlattenZ();
 
+    void MoveAfterGoal(PlayerCommandList commands)
+    {
+        var celebration = new Celebration(Me, commands);
+        if (!IsKeeper && celebration.IsInGoal) celebration.LeaveGoal();
+        else if (match.GetEventSide() != ownTeam.GetIndex()) celebration.ShowDisappointment();
+        else if (ownTeam.GetBallHolder() is { } scorer) celebration.CelebrateGoal(scorer);
+        else WaitForRestart(commands);
+    }
+
     void WaitForRestart(PlayerCommandList commands) =>
-        AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
+        commands.AddMovement(Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
 
     void JumpInWall(PlayerCommandList commands)
     {
         const int jumpClip = 5;
-        PlaySpecialClip(commands, jumpClip, Me.GetFacing(), GameDefines.kIdleVelocity);
+        commands.AddSpecialClip(jumpClip, Me.GetFacing(), GameDefines.kIdleVelocity);
         WaitForRestart(commands);
     }
 
@@ -123,8 +120,8 @@ public sealed partial class AiPlayerController
         if (match.GetReferee().BookedPlayer == owner)
         {
             // He cannot believe that he was booked.
-            PlaySpecialClip(commands, Reaction.HandsOnHead, heading, GameDefines.kIdleVelocity);
-            AddMovement(commands, heading, GameDefines.kIdleVelocity, match.GetOfficialsCrew().Referee.GetPosition());
+            commands.AddReaction(Reaction.HandsOnHead, heading, GameDefines.kIdleVelocity);
+            commands.AddMovement(heading, GameDefines.kIdleVelocity, match.GetOfficialsCrew().Referee.GetPosition());
             return;
         }
         var toCentre = (-position).NormalizedOr(heading);
@@ -137,6 +134,6 @@ public sealed partial class AiPlayerController
                 Me.GetMoveStateVelocity() * new SFix(95, 100) - match.Random.Random(SFix.kZero, new SFix(32, 10)));
         }
         if (IsTaker) speed = GameDefines.kIdleVelocity;
-        AddMovement(commands, direction, speed, position + (BallOnGround - position).NormalizedOr(direction) * 10);
+        commands.AddMovement(direction, speed, position + (BallOnGround - position).NormalizedOr(direction) * 10);
     }
 }

@@ -10,7 +10,7 @@ public sealed partial class AiPlayerController
         if (decision.isKeeperRun || !match.IsClockRunning())
         {
             var ball = evaluator.GetPredictedPosition(kLookAheadMs, Me).FlattenZ();
-            AddMovement(commands, decision.keeperDirection, ToSpeed(decision.keeperSpeed),
+            commands.AddMovement(decision.keeperDirection, ToSpeed(decision.keeperSpeed),
                 position + (ball - position).NormalizedOr(default) * 10);
             return;
         }

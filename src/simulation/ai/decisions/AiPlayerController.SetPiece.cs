@@ -16,13 +16,13 @@ public sealed partial class AiPlayerController
         {
             var direction = (kickDirection == default ? -position : kickDirection).FlattenZ().NormalizedOr(heading);
             bool walks = kickDirection == default && MayStepForward(position, direction);
-            AddMovement(commands, direction, walks ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity,
+            commands.AddMovement(direction, walks ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity,
                 position + direction * 10);
             return;
         }
         DribbleEvaluator.EstimateRunToPrediction(evaluator, Me, GameDefines.kWalkVelocity, out var run, out SFix speed,
             out var lookAt);
-        AddMovement(commands, run, speed, lookAt);
+        commands.AddMovement(run, speed, lookAt);
     }
 
     /// <summary>While he looks for a receiver, the goalkeeper may walk on, but has to stop inside his penalty area.</summary>
