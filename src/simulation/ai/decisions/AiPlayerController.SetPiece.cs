@@ -5,10 +5,8 @@ public sealed partial class AiPlayerController
 {
     void TakeSetPiece(PlayerCommandList commands)
     {
-        FixVector3 kickDirection = default;
         var kind = ownTeam.GetPositioning().GetSetPieceKind();
-        if (kind == SetPieceType.Penalty) kickDirection = TakePenalty(commands);
-        else if (ChooseRestartKick(kind, out var receiver)) kickDirection = PlayRestartKick(commands, kind, receiver);
+        var kickDirection = kind == SetPieceType.Penalty ? TakePenalty(commands) : PlayRestartKick(commands, kind);
 
         var position = Me.GetPosition();
         var heading = Me.GetFacing();
@@ -39,7 +37,7 @@ public sealed partial class AiPlayerController
         const long beyondPost = 75000;
         if (lastActionType != PlayerActionType.Shot)
         {
-            long offset = RandomOffset(5);
+            long offset = (long)(match.Random.RandomFixRange(-5, 5) * 10000);
             lastActionType = PlayerActionType.Shot;
             lastActionTarget = ownTeam.AttackedGoal.WithY(offset + beyondPost * SFixMath.SignLong(offset));
         }
@@ -59,10 +57,18 @@ public sealed partial class AiPlayerController
         return kick.kickDirection;
     }
 
-    FixVector3 PlayRestartKick(PlayerCommandList commands, SetPieceType kind, MatchPlayer? receiver)
+    /// <summary>A kick is chosen once and then stays the same until it is taken, except for kick-offs. Returns its direction, or
+    /// zero while he waits.</summary>
+    FixVector3 PlayRestartKick(PlayerCommandList commands, SetPieceType kind)
     {
+        if (lastActionType == PlayerActionType.None || kind == SetPieceType.KickOff)
+        {
+            if (RestartKick.Choose(Me, kind) is not { } chosen) return default;
+            lastActionType = chosen.Type;
+            lastActionTarget = chosen.Target;
+        }
         if (lastActionType == PlayerActionType.Shot) return Shoot(commands, lastActionTarget, GetFreeKickPower());
-        receiver ??= DribbleEvaluator.FindNearestTeamPlayer(ownTeam, lastActionTarget, false, Me);
+        var receiver = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, lastActionTarget, false, Me);
         var command = commands.AcquireCommand();
         command.actionType = lastActionType;
         var kick = command.kickMotion;
@@ -90,90 +96,6 @@ public sealed partial class AiPlayerController
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }
 
-    /// <summary>A kick is chosen once and then stays the same until it is taken, except for kick-offs. Returns false if he
-    /// waits.</summary>
-    bool ChooseRestartKick(SetPieceType kind, out MatchPlayer? receiver)
-    {
-        receiver = null;
-        if (lastActionType != PlayerActionType.None && kind != SetPieceType.KickOff) return true;
-
-        long side = ownTeam.GetDefendedSide(), halfWidth = match.Options.PitchWidth / 2, height = match.Options.PitchHeight;
-        var position = Me.GetPosition();
-        switch (kind)
-        {
-            case SetPieceType.GoalKick:
-                if (RandomFraction() <= SFix.kDotFour || ownTeam.IsUserTeam())
-                    Choose(PlayerActionType.ShortPass, position.x * 9 / 10, RandomBetween(-height / 2, height / 2));
-                else
-                    Choose(PlayerActionType.HighPass, RandomBetween(0, halfWidth / 5) * side,
-                        RandomBetween(-height / 2, height / 2));
-                return true;
-            case SetPieceType.KickOff:
-                long x = RandomBetween(0, halfWidth / 3) * side;
-                Choose(PlayerActionType.ShortPass, x, side == 1 ? RandomBetween(0, height / 4) : RandomBetween(-height / 4, 0));
-                return true;
-            case SetPieceType.Corner:
-                ChooseCorner();
-                return true;
-            case SetPieceType.FreeKick:
-                if (IsShootingDistance(BallOnGround) && RandomFraction() <= SFix.kDotEight)
-                    Choose(PlayerActionType.Shot, halfWidth * -side, RandomOffset(3));
-                else if (RandomFraction() <= SFix.kHalf)
-                    Choose(PlayerActionType.ShortPass, position.x - side * 100000, position.y + RandomOffset(10));
-                else
-                    Choose(PlayerActionType.HighPass, halfWidth * -side, RandomOffset(10));
-                return true;
-            case SetPieceType.ThrowIn:
-                Choose(PlayerActionType.ShortPass, position.x, position.y);
-                return true;
-            case var _ when match.GetHolder() == owner:
-                // He considers another teammate each time. If nobody is free in time, he kicks the ball into the opponents' half.
-                const int patienceMs = 2200;
-                var target = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix),
-                    RandomBetween(-height / 2, height / 2), 0);
-                receiver = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, target, false, Me);
-                if (receiver == null) break;
-                if (IsFreeForKeeper(receiver)) Choose(PlayerActionType.HighPass, target.x, target.y);
-                else if (Me.Reach.GetFlagHeldTime() <= patienceMs) return false;
-                else
-                {
-                    receiver = null;
-                    long far = RandomBetween(0, halfWidth / 4) * -side;
-                    Choose(PlayerActionType.HighPass, far, RandomBetween(-height / 4, height / 4));
-                }
-                return true;
-        }
-        Choose(PlayerActionType.HighPass, (long)(SFix.FromInt(halfWidth * -side) * SFix.kDotNine), RandomOffset(10));
-        return true;
-
-        void Choose(PlayerActionType type, long targetX, long targetY)
-        {
-            lastActionType = type;
-            lastActionTarget = new(targetX, targetY, 0);
-        }
-    }
-
-    /// <summary>Mostly to the near or far post, sometimes to the penalty spot or short.</summary>
-    void ChooseCorner()
-    {
-        const int scatter = 3;
-        SFix roll = RandomFraction();
-        var aim = roll < SFix.kDotFour ? CornerTask.NearPost
-            : roll < SFix.kDotSix ? CornerTask.FarPost
-            : roll < new SFix(75, 100) ? CornerTask.PenaltySpot
-            : CornerTask.Short;
-        ownTeam.GetPositioning().GetCornerTarget(aim, out lastActionTarget);
-        lastActionType = aim == CornerTask.Short ? PlayerActionType.ShortPass : PlayerActionType.HighPass;
-        if (aim != CornerTask.Short) lastActionTarget += new FixVector3(RandomOffset(scatter), RandomOffset(scatter), 0);
-    }
-
-    /// <summary>Whether a free kick is close and central enough for a direct shot.</summary>
-    bool IsShootingDistance(FixVector3 ball)
-    {
-        const long maxDistance = 300000, maxOffset = 150000;
-        return FixVector3.Distance(ball, ownTeam.AttackedGoal) < maxDistance && Math.Abs(ball.y) < maxOffset;
-    }
-
     /// <summary>Air resistance slows the ball down, so free kicks from further out have to be hit harder to reach the
     /// goal.</summary>
     SFix GetFreeKickPower()
@@ -182,23 +104,4 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(BallOnGround, ownTeam.AttackedGoal);
         return SFixMath.InverseLerpLong(distance, minPowerDistance, fullPowerDistance);
     }
-
-    /// <summary>Whether the goalkeeper can pass to this teammate: no opponent can intercept, and he is not so close that the ball
-    /// would hit him.</summary>
-    bool IsFreeForKeeper(MatchPlayer receiver)
-    {
-        const long tooClose = 120000;
-        var target = receiver.GetPosition();
-        if (FixVector3.Distance(target, Me.GetPosition()) <= tooClose) return false;
-        opponentImages.Clear();
-        match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(opponentTeam.GetIndex(), opponentImages);
-        SFix safety = DribbleEvaluator.EvaluatePassLane(Me, target, target, PlayerActionType.ShortPass, opponentImages, -3);
-        opponentImages.Clear();
-        return safety == SFix.kOne;
-    }
-
-    SFix RandomFraction() => match.Random.Random(SFix.kZero, SFix.kOne);
-    long RandomBetween(long min, long max) => match.Random.RandomLong(min, max);
-    /// <summary>A random offset of up to `max` metres to either side.</summary>
-    long RandomOffset(int max) => (long)(match.Random.RandomFixRange(-max, max) * 10000);
 }
