@@ -26,7 +26,7 @@ public sealed partial class AiPlayerController
         AddRunAttractor(run, ownPoint);
         if (run == OffBallRunKind.None && control >= inPossession && ownTeam.GetPositioning().GetSupportPlayer() == owner)
             targetCandidates.Add(
-                InfluenceSource.Pull(FindSupportPosition(evaluator, desiredPosition, ownPoint, offsideX), SFix.kHalf));
+                InfluenceSource.Pull(SupportPosition.Find(ownTeam, evaluator, desiredPosition, ownPoint, offsideX), SFix.kHalf));
         AddOpponentRepellers(evaluator, controlledPoint, ownPoint, run != OffBallRunKind.None);
         if (control >= inPossession) AddTeammateRepellers(evaluator, ownPoint);
         if (controlledPlayer != owner)

@@ -89,10 +89,9 @@ public sealed partial class AiPlayerController
     /// <summary>Aims at the position that the receiver is going to reach, not at where he stands.</summary>
     void AimAtTarget(PlayerPairMotion kick)
     {
-        const int fullPower = 60;
         var toTarget = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
         kick.aimDirection = toTarget.NormalizedOr(Me.GetFacing());
-        kick.power = SFix.FromInt(toTarget.Magnitude()) / 10000 / fullPower;
+        kick.power = SFix.FromInt(toTarget.Magnitude()) / 10000 / DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }
 

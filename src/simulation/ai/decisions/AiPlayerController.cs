@@ -22,6 +22,7 @@ public sealed partial class AiPlayerController : PlayerController
     /// <summary>The kick that he has chosen for a restart, and its target.</summary>
     PlayerActionType lastActionType;
     FixVector3 lastActionTarget;
+    public RunSmoothing runSmoothing;
 
     /// <summary>The result of one step. A goalkeeper's movement is decided separately from what he does with the ball.</summary>
     struct Decision
@@ -56,8 +57,7 @@ public sealed partial class AiPlayerController : PlayerController
         userCommandMode = UserCommandMode.None;
         userCommandReleaseMs = 0;
         lastMoveSpeed = 0;
-        lastRunTarget = default;
-        restUntil = 0;
+        runSmoothing = default;
         ForgetLastAction();
         rival = null;
         // An outfield player who has stood in as goalkeeper may return to his own position.

@@ -1,31 +1,32 @@
 namespace Simulation;
 
-// The supporting player rates the positions around him.
-public sealed partial class AiPlayerController
+/// <summary>Where the player who supports his teammate on the ball offers himself for a pass.</summary>
+static class SupportPosition
 {
-    static readonly long[] supportRadii = [40000, 90000];
-    const int supportDirections = 8;
+    static readonly long[] radii = [40000, 90000];
+    const int directionCount = 8;
 
-    /// <summary>Returns the nearest among the best third of them.</summary>
-    FixVector3 FindSupportPosition(MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, FixVector3 ownPoint,
+    /// <summary>Rates the points around `from`, and returns the nearest among the best third of them.</summary>
+    public static FixVector3 Find(MatchTeam team, MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, FixVector3 from,
         long offsideX)
     {
-        var passer = ownTeam.GetControlledPlayer();
+        var match = team.GetMatch();
+        var passer = team.GetControlledPlayer();
         var opponents = match.Scratch.laneImages;
         opponents.Clear();
-        evaluator.FillPlayerImages(opponentTeam.GetIndex(), opponents);
-        long ahead = ownTeam.GetAttackDirection(), length = 2 * match.Defines.pitchHalfWL;
+        evaluator.FillPlayerImages(team.GetOpponent().GetIndex(), opponents);
+        long ahead = team.GetAttackDirection(), length = 2 * match.Defines.pitchHalfWL;
         FixVector3 goal = new(ahead * match.Defines.pitchHalfWL, 0, 0);
 
         var scores = match.Scratch.supportScores;
         int count = 0;
-        for (int index = 0; index <= supportRadii.Length * supportDirections; index++)
+        for (int index = 0; index <= radii.Length * directionCount; index++)
         {
-            var point = SupportPoint(ownPoint, index);
+            var point = GetPoint(from, index);
             if (Math.Abs(point.x) > match.Defines.pitchHalfWL || Math.Abs(point.y) > match.Defines.pitchHalfHL) continue;
             var score = scores[count++];
             score.index = index;
-            score.score1 = DribbleEvaluator.ComputeOpenness(evaluator, ownTeam.GetIndex(), point, 6, SFix.kHalf, false);
+            score.score1 = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(), point, 6, SFix.kHalf, false);
             score.score2 =
                 DribbleEvaluator.EvaluatePassLane(passer, point, point, PlayerActionType.ShortPass, opponents, default);
             score.score3 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, desiredPosition), 0, 250000);
@@ -41,15 +42,15 @@ public sealed partial class AiPlayerController
         int nearest = 0;
         for (int i = 0; i < count / 3; i++)
             if (i == 0 || scores[i].index < nearest) nearest = scores[i].index;
-        return SupportPoint(ownPoint, nearest);
+        return GetPoint(from, nearest);
     }
 
-    /// <summary>0: his own position, then points around him, first on the inner circle.</summary>
-    static FixVector3 SupportPoint(FixVector3 ownPoint, int index)
+    /// <summary>0: the middle, then points around it, first on the inner circle.</summary>
+    static FixVector3 GetPoint(FixVector3 middle, int index)
     {
-        if (index == 0) return ownPoint;
-        long away = supportRadii[(index - 1) / supportDirections];
-        return ownPoint + new FixVector3(away, 0, 0).RotateXYRaw(SFixMath.RawPiTimes2 * (index - 1) / supportDirections);
+        if (index == 0) return middle;
+        long away = radii[(index - 1) / directionCount];
+        return middle + new FixVector3(away, 0, 0).RotateXYRaw(SFixMath.RawPiTimes2 * (index - 1) / directionCount);
     }
 }
 

@@ -1,40 +1,42 @@
 namespace Simulation;
 
-// Positions without the ball shift all the time. A player who followed every change immediately would start, stop and turn
-// several times a second. The further away the ball is, the more calmly he reacts.
-public sealed partial class AiPlayerController
+/// <summary>Positions without the ball shift all the time. A player who followed every change immediately would start, stop and
+/// turn several times a second. The further away the ball is, the more calmly he reacts.</summary>
+public struct RunSmoothing
 {
     /// <summary>The shortest distance that is worth running.</summary>
     const long kMinRun = 10000;
 
     /// <summary>The position that he last wanted to reach.</summary>
-    FixVector3 lastRunTarget;
+    FixVector3 lastTarget;
     /// <summary>Until then he hesitates to set off again, because he has just stopped.</summary>
     ulong restUntil;
 
     /// <summary>The vector to a position. `distance` is the part of it that is worth running, which decides his speed.</summary>
-    public FixVector3 GetRunVector(FixVector3 target, out long distance)
+    public FixVector3 GetRunVector(MatchPlayer me, FixVector3 target, out long distance)
     {
         const long maxTolerance = 40000;
         const ulong restMs = 1200;
-        var (near, far, minTolerance, brakingMs) = IsKeeper ? (350000, 500000, 7000, 200) : (120000, 250000, 20000, 300);
-        var position = Me.GetPosition();
+        var (near, far, minTolerance, brakingMs) =
+            me.IsGoalkeeper() ? (350000, 500000, 7000, 200) : (120000, 250000, 20000, 300);
+        var match = me.GetMatch();
+        var position = me.GetPosition();
         SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
 
         if (calm == SFix.kZero)
         {
             // Near the ball he reacts to every change.
-            lastRunTarget = target;
+            lastTarget = target;
             distance = FixVector3.Distance(target, position);
-            return AvoidBallHolder(target - position);
+            return AvoidBallHolder(me, target - position);
         }
-        target += StepAside(position);
+        target += StepAside(me);
         var toTarget = target - position;
-        bool movesOn = FixVector3.Dot(target - lastRunTarget, toTarget) > 0;
-        lastRunTarget = target;
+        bool movesOn = FixVector3.Dot(target - lastTarget, toTarget) > 0;
+        lastTarget = target;
         distance = toTarget.Magnitude();
 
-        var velocity = Me.GetVelocity();
+        var velocity = me.GetVelocity();
         long speed = velocity.Magnitude(), approach = FixVector3.Dot(toTarget.NormalizedOr(default), velocity);
         if (speed < GameDefines.kIdleDribbleSwitchL || approach <= 0)
         {
@@ -49,27 +51,28 @@ public sealed partial class AiPlayerController
             distance = Math.Max(movesOn ? kMinRun : 0, distance - approach * brakingMs / 1000);
         }
         if (distance < kMinRun && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + restMs;
-        return AvoidBallHolder(toTarget);
+        return AvoidBallHolder(me, toTarget);
     }
 
     /// <summary>Leads around a goalkeeper who holds the ball in his hands, so that nobody bumps into him.</summary>
-    FixVector3 AvoidBallHolder(FixVector3 toTarget)
+    static FixVector3 AvoidBallHolder(MatchPlayer me, FixVector3 toTarget)
     {
         const long range = 45000;
-        if (match.GetHolder() is not { } holder || holder == owner) return toTarget;
-        var toHolder = holder.GetPosition() - Me.GetPosition();
+        if (me.GetMatch().GetHolder() is not { } holder || holder == me) return toTarget;
+        var toHolder = holder.GetPosition() - me.GetPosition();
         if (toHolder.SqrMagnitude() > range * range) return toTarget;
         var holderDirection = toHolder.NormalizedOr(default);
         return toTarget - holderDirection * Math.Max(FixVector3.Dot(toTarget, holderDirection), 0) / 10000;
     }
 
     /// <summary>Keeps teammates apart whose positions coincide, and markers at arm's length from their opponents.</summary>
-    FixVector3 StepAside(FixVector3 position)
+    static FixVector3 StepAside(MatchPlayer me)
     {
         const long minSpacing = 30000, armsLength = 17000;
-        var teammate = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, position, false, Me);
+        var position = me.GetPosition();
+        var teammate = DribbleEvaluator.FindNearestTeamPlayer(me.GetTeam(), position, false, me);
         var aside = teammate == null ? default : KeepAway(position - teammate.GetPosition(), minSpacing);
-        var opponent = Me.FindNearestOpponent();
+        var opponent = me.FindNearestOpponent();
         return opponent == null ? aside : aside + KeepAway(position - opponent.GetPosition(), armsLength);
 
         static FixVector3 KeepAway(FixVector3 offset, long distance) =>
@@ -77,9 +80,9 @@ public sealed partial class AiPlayerController
     }
 
     /// <summary>Small changes of speed do not change the gait.</summary>
-    public long KeepGait(long speed)
+    public static long KeepGait(Gait gait, long speed)
     {
-        var (min, max) = Me.GetMoveState() switch
+        var (min, max) = gait switch
         {
             Gait.Dribble => (GameDefines.kIdleDribbleSwitchL, GameDefines.kDribbleWalkSwitchL),
             Gait.Walk => (GameDefines.kDribbleWalkSwitchL, GameDefines.kWalkSprintSwitchL),
