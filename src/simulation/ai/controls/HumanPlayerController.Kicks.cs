@@ -95,7 +95,7 @@ public sealed partial class HumanPlayerController
         command.actionType = PlayerActionType.ShortPass;
         command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne), ShortPassAssist, true);
-        ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
+        shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.ShortPass);
         return command;
     }
 
@@ -134,8 +134,10 @@ public sealed partial class HumanPlayerController
         command.specialMoves = special;
         AimPass(command, KickAim, isCross ? GetCharge(charge) : GetHighPower(charge), HighPassAssist, true);
         // Unlike other crosses, corners are aimed at a player.
-        bool isToSpot = isCross && !match.IsTaking(SetPieceType.Corner);
-        ShowPassRoute(isToSpot ? PlayerActionType.CrossPass : PlayerActionType.HighPass, command.kickMotion.receiver);
+        if (isCross && !match.IsTaking(SetPieceType.Corner))
+            shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.CrossPass, CrossTarget);
+        else
+            shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.HighPass);
         return command;
     }
 

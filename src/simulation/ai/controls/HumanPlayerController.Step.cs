@@ -162,8 +162,8 @@ public sealed partial class HumanPlayerController
         bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && !stickIdle && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
 
-        if (presses && ownTeam.GetSmoothedControlRatio() < SFix.kOne) ShowPressRoute(ownTeam.GetOpponent().GetControlledPlayer());
-        else if (pressRouteShown) HideRoute();
+        if (presses && ownTeam.GetSmoothedControlRatio() < SFix.kOne) shownRoute.ShowPress(Me, opponentTeam.GetControlledPlayer());
+        else shownRoute.HidePress(ownTeam);
     }
 
     /// <summary>Whether a pass of his own team is meant for him. He goes to meet it, even if an opponent might get there

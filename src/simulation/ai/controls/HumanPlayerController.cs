@@ -44,8 +44,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// <summary>The last direction of the stick since a kick button was pressed. Users may release the stick before the foot
     /// meets the ball.</summary>
     FixVector3 kickAim;
-    /// <summary>Whether the pitch shows the route of his pass, or the opponent he presses.</summary>
-    bool passRouteShown, pressRouteShown;
+    ShownRoute shownRoute;
 
     public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match)
     {
@@ -74,7 +73,7 @@ public sealed partial class HumanPlayerController : PlayerController
     public override void Reset()
     {
         base.Reset();
-        HideRoute();
+        shownRoute.Hide(ownTeam);
         userCommandMode = UserCommandMode.None;
         userCommandButton = e_ButtonFunction_ShortPass;
         userCommandReleaseMs = chargeMs = 0;
@@ -97,7 +96,7 @@ public sealed partial class HumanPlayerController : PlayerController
         passReceiver = null;
         kickAim = default;
         firstIssuePending = true;
-        HideRoute();
+        shownRoute.Hide(ownTeam);
     }
 
     /// <summary>Called when a button press has activated a skill. The same press must not also cause a pass, unless the skill
@@ -334,41 +333,4 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     FixVector3 CrossTarget => DribbleEvaluator.GetCrossTarget(Me, Me.GetPosition(), GetCharge(GetChargeFraction()));
-
-    // Signals that show passes and pressing. Only the local user sees them, but both machines of an online match keep track.
-
-    void ShowPassRoute(PlayerActionType action, MatchPlayer? receiver)
-    {
-        if (receiver == null) return;
-        passRouteShown = true;
-        pressRouteShown = false;
-        ShowRoute(action, receiver);
-    }
-
-    void ShowPressRoute(MatchPlayer opponent)
-    {
-        if (pressRouteShown) return;
-        pressRouteShown = true;
-        passRouteShown = false;
-        ShowRoute(PlayerActionType.None, opponent);
-    }
-
-    void ShowRoute(PlayerActionType action, MatchPlayer target)
-    {
-        var spot = action == PlayerActionType.CrossPass ? CrossTarget : default;
-        SignalLocalUser(new MatchSignal(MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(),
-            target.GetPlayerIndex(), (int)action, spot.x, spot.y));
-    }
-
-    void HideRoute()
-    {
-        if (!passRouteShown && !pressRouteShown) return;
-        passRouteShown = pressRouteShown = false;
-        SignalLocalUser(new MatchSignal(MatchSignalKind.PassRouteHidden));
-    }
-
-    void SignalLocalUser(in MatchSignal signal)
-    {
-        if (match.GetUserSide() == ownTeam.GetIndex()) match.View.Show(signal);
-    }
 }

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class AiPlayerController
 {
     /// <summary>The teammate who is best placed and can be reached most safely.</summary>
-    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in Outlook outlook, bool headerChance)
+    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in CarrierOutlook outlook, bool headerChance)
     {
         const long offsideTolerance = 15000;
         SFix gainWeight = 1 + 10 * AttackWeight * AttackWeight;
@@ -32,8 +32,7 @@ public sealed partial class AiPlayerController
             // Players who wait for a cross in the box count more, above all those in front of the goal.
             SFix cross = isWide && IsInArea(teammate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
             SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
-            var factors = teammate.GetMoveLimits();
-            SFix rating = (outlook.weights.Rate(factors) + cross * central) / (outlook.weights.Sum + cross);
+            SFix rating = outlook.Rate(teammate.GetMoveLimits(), central, cross);
             long wider = Math.Abs(at.y) - Math.Abs(position.y);
             rating += wingBias * SFixMath.InverseLerpLong(wider, 0, match.Defines.pitchHalfHL);
             var role = teammate.GetFormationEntry().role;

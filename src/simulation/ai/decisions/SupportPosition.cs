@@ -5,6 +5,7 @@ static class SupportPosition
 {
     static readonly long[] radii = [40000, 90000];
     const int directionCount = 8;
+    internal static readonly int pointCount = 1 + radii.Length * directionCount;
 
     /// <summary>Rates the points around `from`, and returns the nearest among the best third of them.</summary>
     public static FixVector3 Find(MatchTeam team, MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, FixVector3 from,
@@ -20,12 +21,13 @@ static class SupportPosition
 
         var scores = match.Scratch.supportScores;
         int count = 0;
-        for (int index = 0; index <= radii.Length * directionCount; index++)
+        for (int index = 0; index < pointCount; index++)
         {
             var point = GetPoint(from, index);
             if (Math.Abs(point.x) > match.Defines.pitchHalfWL || Math.Abs(point.y) > match.Defines.pitchHalfHL) continue;
             var score = scores[count++];
             score.index = index;
+            // Free of opponents, reachable by a pass, near his position, near the goal, onside.
             score.score1 = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(), point, 6, SFix.kHalf, false);
             score.score2 =
                 DribbleEvaluator.EvaluatePassLane(passer, point, point, PlayerActionType.ShortPass, opponents, default);
@@ -57,5 +59,5 @@ static class SupportPosition
 public sealed partial class MatchScratch
 {
     public readonly CandidatePositionScore[] supportScores =
-        [.. Enumerable.Range(0, 17).Select(_ => new CandidatePositionScore())];
+        [.. Enumerable.Range(0, SupportPosition.pointCount).Select(_ => new CandidatePositionScore())];
 }
