@@ -15,7 +15,7 @@ public sealed partial class HumanPlayerController
         // A kick is cancelled when an opponent has touched the ball, but not when he only comes close to it.
         bool isLost = !ownTeam.HasBallToPlay && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
         bool isCancelled = isLost && !IsDown(userCommandButton);
-        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isCancelled))
+        if (Buttons.IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, commandTime, isCancelled))
             CancelUserCommand();
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);

@@ -2,16 +2,6 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-/// <summary>Kind of a user's pending command.</summary>
-public enum UserCommandMode
-{
-    None,
-    /// <summary>A tackle or pressing.</summary>
-    Defence,
-    /// <summary>A pass or a shot: the longer the button is held, the harder it gets.</summary>
-    Ball,
-}
-
 /// <summary>Turns a user's buttons and stick into commands for his player. When the user switches players, the controller goes
 /// with him. Directions: unit length = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
 public sealed partial class HumanPlayerController : PlayerController
@@ -56,6 +46,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// <summary>How long a kick button has been held. From 800 on, the kick has full power.</summary>
     public int ChargeMs => chargeMs;
 
+    UserButtons Buttons => new(inputController, Me);
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsPressed(ButtonFunction button) => inputController.IsNewlyPressed(button);
     /// <summary>The special kick that a skill turns the user's current command into. Moves without a kick, like step-overs, do
@@ -210,12 +201,7 @@ public sealed partial class HumanPlayerController : PlayerController
             TrackCharge();
             if (ReadAim(out var aim)) kickAim = aim;
         }
-        if (IsPressed(e_ButtonFunction_Switch) && canPlayBall)
-        {
-            // One press sends one player forward. Without marking it as seen, each step of this input would send another one.
-            ownTeam.GetPositioning().SetSpecialRolePlayer(null);
-            inputController.SetPreviousButton(e_ButtonFunction_Switch, true);
-        }
+        if (canPlayBall) Buttons.SendTeammateForward();
         if (DebugInputLog && userCommandMode != UserCommandMode.Ball && IsPressed(e_ButtonFunction_ShortPass))
             MatchDebugLog.LogError("press pass but not offense actionMode = " + (int)userCommandMode);
     }
@@ -239,29 +225,14 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseCommand()
     {
         if (IsPressed(e_ButtonFunction_Skill)) ChooseSkillCommand();
-        else if (GetStance() < default(SFix)) ChooseDefence();
+        else if (!Buttons.MeanKicks(reachAdvantage, kicksWin: true)) ChooseDefence();
         else ChooseKick();
-    }
-
-    /// <summary>Below 0, button presses mean winning the ball, otherwise playing it.</summary>
-    SFix GetStance()
-    {
-        const long high = 15000;
-        if (match.GetPossessionPlayer() == owner && ownTeam.GetSmoothedControlRatio() > SFix.kOne
-            || Me.Reach.IsBallHighAtReach())
-            return SFix.kOne;
-        SFix stance = reachAdvantage - SFix.kOne;
-        if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
-            stance = -SFix.kOne;
-        if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot))
-            stance = SFix.kOne;
-        return match.GetBall().PredictL(0).z > high ? stance + SFix.kDotTwo : stance;
     }
 
     void ChooseSkillCommand()
     {
         var button = Me.Skills.GetSkillComboId();
-        if (GetModeOf(button) is var mode and not UserCommandMode.None) BeginCommand(mode, button);
+        if (UserButtons.GetModeOf(button) is var mode and not UserCommandMode.None) BeginCommand(mode, button);
     }
 
     void BeginCommand(UserCommandMode mode, ButtonFunction button)

@@ -1,5 +1,3 @@
-using static Simulation.ButtonFunction;
-
 namespace Simulation;
 
 // State of the race for the ball.
@@ -34,40 +32,5 @@ public partial class PlayerController
             controlFactor = controlFactor * smoothedWeight + rawControlRatio * (SFix.kOne - smoothedWeight);
         }
         winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
-    }
-
-    /// <summary>The kind of command that a button gives. For skills that stand in for a button.</summary>
-    protected static UserCommandMode GetModeOf(ButtonFunction button) => button switch
-    {
-        e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
-            UserCommandMode.Ball,
-        e_ButtonFunction_KeeperRush or e_ButtonFunction_Sliding or e_ButtonFunction_Pressure or e_ButtonFunction_TeamPressure =>
-            UserCommandMode.Defence,
-        _ => UserCommandMode.None,
-    };
-
-    /// <summary>Whether a user's command has begun, was cancelled or has expired.</summary>
-    protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input,
-        ulong commandTime = 0, bool isCancelled = false)
-    {
-        const int defenceTimeoutMs = 1000, ballTimeoutMs = 2000;
-        const uint ballLostMs = 700;
-        MatchPlayer me = Me;
-        var action = me.GetCurrentActionType();
-        // An action that he began before the command was given does not carry it out.
-        bool startedAfterCommand = me.GetPlayback().startClock >= commandTime;
-        bool hasBegun = startedAfterCommand && !me.IsPlannedTouchAhead();
-        if (mode == UserCommandMode.Defence)
-            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || releasedMs > defenceTimeoutMs;
-        if (mode != UserCommandMode.Ball) return false;
-        if (hasBegun && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
-                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
-            return true;
-        if (match.IsPlayStopped()) return false;
-        if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass))
-            return true;
-        return me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
-            && (releasedMs > ballTimeoutMs || me.Reach.GetPreviousReachTime() + ballLostMs < me.Reach.GetReachTime()
-                || startedAfterCommand && action == PlayerActionType.Interfere || isCancelled);
     }
 }

@@ -19,6 +19,7 @@ public sealed partial class AiPlayerController
     bool pressureHeld;
     bool slidingCommanded;
 
+    UserButtons Buttons => new(InputController!, Me);
     bool IsDown(ButtonFunction button) => InputController!.GetButton(button);
     bool IsPressed(ButtonFunction button) => InputController!.IsNewlyPressed(button);
 
@@ -34,7 +35,8 @@ public sealed partial class AiPlayerController
         }
         // Another kick button replaces the pending kick.
         if (userCommandMode == UserCommandMode.Ball && IsAnotherKickPressed()) CancelUserCommand();
-        if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ReadUserCommand(IsAttacking());
+        if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker))
+            ReadUserCommand(Buttons.MeanKicks(reachAdvantage, kicksWin: false));
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
     }
 
@@ -43,22 +45,6 @@ public sealed partial class AiPlayerController
         || IsOtherPressed(e_ButtonFunction_Shot);
 
     bool IsOtherPressed(ButtonFunction button) => button != userCommandButton && IsPressed(button);
-
-    /// <summary>Whether buttons mean passes and shots, or tackles. This depends on who has the ball or is closest to it, unless
-    /// only one of the two makes sense for the pressed button.</summary>
-    bool IsAttacking()
-    {
-        const long highBall = 15000;
-        if (match.GetPossessionPlayer() == owner && ownTeam.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHighAtReach())
-            return true;
-        SFix stance = reachAdvantage - SFix.kOne;
-        if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot))
-            stance = SFix.kOne;
-        if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
-            stance = -SFix.kOne;
-        if (match.GetBall().CurrentPos().z > highBall) stance += SFix.kDotTwo;
-        return stance >= SFix.kZero;
-    }
 
     void FollowCommandButton()
     {
@@ -84,7 +70,7 @@ public sealed partial class AiPlayerController
     void ReadSkillButton()
     {
         var button = Me.Skills.GetSkillComboId();
-        BeginCommand(GetModeOf(button), button);
+        BeginCommand(UserButtons.GetModeOf(button), button);
     }
 
     void ReadDefence()
@@ -139,12 +125,7 @@ public sealed partial class AiPlayerController
             shotCommanded = true;
         }
 
-        if (IsPressed(e_ButtonFunction_Switch) && canPlayBall)
-        {
-            // Marks the button as seen, so that each press sends only one player forward.
-            ownTeam.GetPositioning().SetSpecialRolePlayer(null);
-            InputController!.SetPreviousButton(e_ButtonFunction_Switch, true);
-        }
+        if (canPlayBall) Buttons.SendTeammateForward();
 
         // Kicks take precedence over sprinting.
         if (userCommandMode != UserCommandMode.None) return;

@@ -91,7 +91,7 @@ public sealed partial class AiPlayerController : PlayerController
         Me.Reach.SetCountdownMs(0);
         RefreshReachInfo();
         UpdateBallSituation();
-        if (InputController is { } input && IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, input))
+        if (InputController != null && Buttons.IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs))
             CancelUserCommand();
 
         var heading = Me.GetFacing();
