@@ -13,8 +13,8 @@ public sealed partial class AiPlayerController
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (IsRestartHolder) TakeSetPiece(commands);
-        else if (ownTeam.GetPositioning().JumpsInWall(Me)) JumpInWall(commands);
-        else if (IsKeeper && ownTeam.GetPositioning().WallHidesBall()) WaitForRestart(commands);
+        else if (new FreeKickWall(ownTeam).IsJumping(Me)) JumpInWall(commands);
+        else if (IsKeeper && new FreeKickWall(ownTeam).HidesBall()) WaitForRestart(commands);
         else
         {
             Play(commands, ref decision);

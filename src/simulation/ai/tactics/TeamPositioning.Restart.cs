@@ -28,12 +28,13 @@ public sealed partial class TeamPositioning
             if (player.IsGoalkeeper()) player.PlaceAndFace(new(fromMiddle * DefendedSide, 0, 0), ball);
             else scratchPlayers.Add(player);
         }
+        var positions = new RestartPositions(team, awarded, ball);
         foreach (var player in scratchPlayers)
         {
-            var position = GetRestartPosition(player, kind, awarded, ball);
+            var position = positions.Get(player, kind);
             player.PlaceAndFace(kind == SetPieceType.Recording ? position : FindFreePosition(player, position), ball);
         }
-        if (kind == SetPieceType.FreeKick && !awarded) BuildWall(ball);
+        if (kind == SetPieceType.FreeKick && !awarded) new FreeKickWall(team).Build(ball);
 
         if (!awarded) setPieceTaker = null;
         else if (kind != SetPieceType.Recording) setPieceTaker = SetPieceTakers.ChooseSetPieceTaker(team, kind);
@@ -58,32 +59,6 @@ public sealed partial class TeamPositioning
 
         bool IsTaken(MatchTeam side) => DribbleEvaluator.FindNearestTeamPlayer(side, position, false, player) is { } other
             && FixVector3.Distance(other.GetPosition(), position) < shoulders;
-    }
-
-    FixVector3 GetRestartPosition(MatchPlayer player, SetPieceType kind, bool awarded, FixVector3 ball) => kind switch
-    {
-        SetPieceType.GoalKick => GetBandPosition(player, GetGoalKickBand(awarded)),
-        SetPieceType.FreeKick => GetFreeKickPosition(player, awarded, ball),
-        SetPieceType.Corner => GetBandPosition(player, GetCornerBand(player.GetFormationEntry().role, awarded, ball)),
-        SetPieceType.ThrowIn => GetBandPosition(player, GetThrowInBand(awarded, ball)),
-        SetPieceType.Penalty => GetPenaltyPosition(player, awarded, ball),
-        SetPieceType.Recording => player.GetPosition(),
-        _ => GetKickOffPosition(player, awarded),
-    };
-
-    /// <summary>In the own half, outside the centre circle, with some random variation.</summary>
-    FixVector3 GetKickOffPosition(MatchPlayer player, bool awarded)
-    {
-        const long circle = 98000, offLine = 5000, aside = 30000;
-        long side = DefendedSide;
-        var slot = FixVector3.FromSVector3(player.GetFormationEntry().position);
-        var position = FixVector3.Scale(slot, new(-side * HalfLength * 5 / 10, -side * HalfWidth * (awarded ? 9 : 6) / 10, 0));
-        long y = position.y + (long)(match.Random.RandomFixRange(-2, 2) * 10000);
-        // On a small pitch all players have central positions, and two of them could end up in the same one.
-        if (match.Options.IsSmallPitch) y += player.GetPlayerIndex() % 2 == 0 ? aside : -aside;
-        long depth = Math.Max((position.x / 2 + HalfLength / 5 * side) * side, offLine);
-        position = new(depth * side, y, 0);
-        return position.Magnitude() < circle ? position.NormalizedOr(new(10000 * side, 0, 0)) * new SFix(98, 10) : position;
     }
 
     void PlaceTaker(MatchPlayer taker, SetPieceType kind, FixVector3 ball)

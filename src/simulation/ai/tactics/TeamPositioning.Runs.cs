@@ -46,7 +46,7 @@ public sealed partial class TeamPositioning
         runBudget--;
     }
 
-    static bool IsWinger(PlayerRole role) => role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF;
+    internal static bool IsWinger(PlayerRole role) => role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF;
 
     /// <summary>Highest for players near the ball with space ahead of them.</summary>
     SFix RateRun(MatchPlayer player)

@@ -42,5 +42,5 @@ public sealed partial class MatchHumanoid
         }
     }
 
-    bool IsInWall => team.GetPositioning().IsInWall(footballer);
+    bool IsInWall => new FreeKickWall(team).IsWaiting(footballer);
 }
