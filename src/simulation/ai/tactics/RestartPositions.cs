@@ -11,37 +11,14 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
 
     public FixVector3 Get(MatchPlayer player, SetPieceType kind) => kind switch
     {
-        SetPieceType.GoalKick => GetBandPosition(player, GetGoalKickBand()),
+        SetPieceType.GoalKick => DribbleEvaluator.ComputeZoneTargetPosition(player, GetGoalKickArea()),
         SetPieceType.FreeKick => GetFreeKickPosition(player),
-        SetPieceType.Corner => GetBandPosition(player, GetCornerBand(player.GetFormationEntry().role)),
-        SetPieceType.ThrowIn => GetBandPosition(player, GetThrowInBand()),
+        SetPieceType.Corner => DribbleEvaluator.ComputeZoneTargetPosition(player, GetCornerArea(player.GetFormationEntry().role)),
+        SetPieceType.ThrowIn => DribbleEvaluator.ComputeZoneTargetPosition(player, GetThrowInArea()),
         SetPieceType.Penalty => GetPenaltyPosition(player),
         SetPieceType.Recording => player.GetPosition(),
         _ => GetKickOffPosition(player),
     };
-
-    /// <summary>The area over which the formation is spread, from `back` to `front` and from `low` to `high`. A line across the
-    /// pitch, a line along it and a point then attract the players near them.</summary>
-    struct Band
-    {
-        public long back;
-        public long front;
-        public long low;
-        public long high;
-        public long depthPoint;
-        public SFix depthPull;
-        public long lateralPoint;
-        public SFix lateralPull;
-        public FixVector3 focus;
-        public SFix focusPull;
-        /// <summary>Moves the middle of the formation towards its front (1) or back (0).</summary>
-        public SFix slotTarget;
-        public SFix slotPull;
-    }
-
-    FixVector3 GetBandPosition(MatchPlayer player, in Band band) =>
-        DribbleEvaluator.ComputeZoneTargetPosition(match, player, band.back, band.front, band.low, band.high, band.depthPoint,
-            band.depthPull, band.lateralPoint, band.lateralPull, band.focus, band.focusPull, band.slotTarget, band.slotPull, false);
 
     /// <summary>In the own half, outside the centre circle, with some random variation.</summary>
     FixVector3 GetKickOffPosition(MatchPlayer player)
@@ -68,7 +45,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
         return away.Magnitude() < closest ? ball + away.NormalizedOr(default) * distance : position;
     }
 
-    Band GetGoalKickBand() => new()
+    FormationArea GetGoalKickArea() => new()
     {
         back = Scale(own, awarded ? SFix.kDotSix : SFix.kDotThree),
         front = Scale(-own, awarded ? SFix.kDotOne : SFix.kDotThree),
@@ -82,7 +59,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
         SFix advance = SFix.Clamp(SFix.FromInt(-ball.x * side) / halfLength, -1, 1) / 2 + SFix.kHalf;
         SFix backShare = (awarded ? SFix.kDotSeven : SFix.kOne) - advance * SFix.kDotSeven;
         SFix frontShare = awarded ? -SFix.kDotOne - advance * SFix.kDotSeven : SFix.kHalf - advance * SFix.kDotEight;
-        var position = GetBandPosition(player, new()
+        var position = DribbleEvaluator.ComputeZoneTargetPosition(player, new()
         {
             back = ClampToPitch(Scale(own, backShare)),
             front = ClampToPitch(Scale(own, frontShare)),
@@ -100,49 +77,49 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
             : KeepAway(position, 91500, FreeKickWall.kDistance);
     }
 
-    Band GetCornerBand(PlayerRole role)
+    FormationArea GetCornerArea(PlayerRole role)
     {
-        var band = new Band
+        var area = new FormationArea
         {
             depthPull = SFix.kDotEight,
             focus = new(Scale(ball.x, SFix.kDotNine), Scale(ball.y, SFix.kHalf), 0),
             focusPull = SFix.kDotSix,
-            slotTarget = SFix.kDotEight,
+            middleTarget = SFix.kDotEight,
         };
         if (awarded)
         {
             // Full backs stay behind, the others go into the box.
             SFix width = role is PlayerRole.CB or PlayerRole.LB or PlayerRole.RB ? SFix.kDotSeven : SFix.kDotTwo;
-            band.back = Scale(-own, role is PlayerRole.LB or PlayerRole.RB ? SFix.kDotSix : SFix.kDotOne);
-            band.front = Scale(-own, new SFix(93, 100));
-            band.low = Scale(-halfWidth, width);
-            band.high = Scale(halfWidth, width);
-            band.depthPoint = Scale(band.front, SFix.kDotNine);
-            band.lateralPoint = Scale(-ball.y, SFix.kDotOne);
-            band.lateralPull = SFix.kDotSeven;
-            band.slotPull = SFix.kHalf;
+            area.back = Scale(-own, role is PlayerRole.LB or PlayerRole.RB ? SFix.kDotSix : SFix.kDotOne);
+            area.front = Scale(-own, new SFix(93, 100));
+            area.low = Scale(-halfWidth, width);
+            area.high = Scale(halfWidth, width);
+            area.depthPoint = Scale(area.front, SFix.kDotNine);
+            area.lateralPoint = Scale(-ball.y, SFix.kDotOne);
+            area.lateralPull = SFix.kDotSeven;
+            area.middlePull = SFix.kHalf;
         }
         else
         {
             SFix towardsBall = TeamPositioning.IsWinger(role) ? SFix.FromInt(ball.y) * SFix.kDotOne : SFix.kZero;
-            band.back = Scale(own, new SFix(95, 100));
-            band.front = Scale(own, role == PlayerRole.CF ? SFix.kDotThree : SFix.kHalf);
-            band.low = (long)(SFix.FromInt(-halfWidth) * SFix.kDotFour + towardsBall);
-            band.high = (long)(SFix.FromInt(halfWidth) * SFix.kDotFour + towardsBall);
-            band.depthPoint = Scale(band.back, new SFix(92, 100));
-            band.lateralPoint = Scale(ball.y, SFix.kDotTwo);
-            band.lateralPull = SFix.kDotNine;
-            band.slotPull = SFix.kDotSeven;
+            area.back = Scale(own, new SFix(95, 100));
+            area.front = Scale(own, role == PlayerRole.CF ? SFix.kDotThree : SFix.kHalf);
+            area.low = (long)(SFix.FromInt(-halfWidth) * SFix.kDotFour + towardsBall);
+            area.high = (long)(SFix.FromInt(halfWidth) * SFix.kDotFour + towardsBall);
+            area.depthPoint = Scale(area.back, new SFix(92, 100));
+            area.lateralPoint = Scale(ball.y, SFix.kDotTwo);
+            area.lateralPull = SFix.kDotNine;
+            area.middlePull = SFix.kDotSeven;
         }
-        return band;
+        return area;
     }
 
-    Band GetThrowInBand()
+    FormationArea GetThrowInArea()
     {
         long end = Scale(halfLength, SFix.kDotNine), near = Scale(halfLength, SFix.kDotEight);
         long x = SFixMath.ClampLong(ball.x, -near, near);
         long ClampInside(long value) => SFixMath.ClampLong(value, -end, end);
-        var band = new Band
+        var area = new FormationArea
         {
             back = ClampInside(Shift(x, own, awarded ? SFix.kDotSix : SFix.kHalf)),
             front = ClampInside(Shift(x, -own, awarded ? SFix.kDotFour : SFix.kDotThree)),
@@ -161,22 +138,22 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
             beyondBack = Math.Abs(Shift(x, own, SFix.kDotSix)) - end;
         if (awarded)
         {
-            if (beyondFront > 0) band.back += beyondFront * side * 5 / 10;
-            if (beyondBack > 0) band.front += beyondBack * -side * 6 / 10;
-            return band;
+            if (beyondFront > 0) area.back += beyondFront * side * 5 / 10;
+            if (beyondBack > 0) area.front += beyondBack * -side * 6 / 10;
+            return area;
         }
         if (beyondFront > 0)
         {
-            band.back = Shift(band.back + beyondFront * side, own, SFix.kDotTwo);
-            band.front = Shift(band.front, own, SFix.kDotTwo);
-            band.depthPoint = Shift(band.depthPoint, own, SFix.kDotTwo);
+            area.back = Shift(area.back + beyondFront * side, own, SFix.kDotTwo);
+            area.front = Shift(area.front, own, SFix.kDotTwo);
+            area.depthPoint = Shift(area.depthPoint, own, SFix.kDotTwo);
         }
         if (beyondBack > 0)
         {
-            band.front += beyondBack * -side * 5 / 10;
-            band.lateralPoint = Scale(ball.y, SFix.kDotTwo);
+            area.front += beyondBack * -side * 5 / 10;
+            area.lateralPoint = Scale(ball.y, SFix.kDotTwo);
         }
-        return band;
+        return area;
     }
 
     /// <summary>A position outside the penalty area, away from the penalty spot, and out of the taker's path.</summary>
@@ -184,7 +161,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
     {
         const long box = 160000, edge = 165000, farOut = 200000, aside = 50000;
         long end = SFixMath.SignLong(ball.x);
-        var position = GetBandPosition(player, new()
+        var position = DribbleEvaluator.ComputeZoneTargetPosition(player, new()
         {
             back = ClampToPitch(ball.x + side * (awarded ? 550000 : 110000)),
             front = ClampToPitch(ball.x - side * (awarded ? 100000 : 450000)),

@@ -47,21 +47,24 @@ public sealed partial class TeamPositioning
         middleY = (long)SFix.Clamp(SFix.FromInt(middleY), SFix.FromInt(-halfWidth) * sideways,
             SFix.FromInt(halfWidth) * sideways);
 
-        long back = (long)(SFix.FromInt(middleX) - depth * halfLength * ahead);
-        long front = (long)(SFix.FromInt(middleX) + depth * halfLength * ahead);
-        long low = (long)(SFix.FromInt(middleY) - width * halfWidth);
-        long high = (long)(SFix.FromInt(middleY) + width * halfWidth);
-
+        var area = new FormationArea
+        {
+            back = (long)(SFix.FromInt(middleX) - depth * halfLength * ahead),
+            front = (long)(SFix.FromInt(middleX) + depth * halfLength * ahead),
+            low = (long)(SFix.FromInt(middleY) - width * halfWidth),
+            high = (long)(SFix.FromInt(middleY) + width * halfWidth),
+            lateralPoint = focus.y,
+            lateralPull = SFix.kHalf * attack + SFix.kDotTwo * defence,
+            middleTarget = BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus), GetTacticValue(role, DefenseMidfieldFocus),
+                attack, focus.x),
+            middlePull = Blend(OffenseMidfieldFocusStrength, DefenseMidfieldFocusStrength),
+        };
         SFix pull = match.Options.IsSmallPitch ? SFix.kDotThree * attack + SFix.kDotThree * defence
             : Blend(OffenseMicroFocusStrength, DefenseMicroFocusStrength);
-        SFix referenceWeight = BlendMicroFocus(ref reference, pull, attack, focus.x, back);
-        SFix endPush =
-            BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus), GetTacticValue(role, DefenseMidfieldFocus),
-                attack, focus.x);
-        SFix endWeight = Blend(OffenseMidfieldFocusStrength, DefenseMidfieldFocusStrength);
+        area.focusPull = BlendMicroFocus(ref reference, pull, attack, focus.x, area.back);
+        area.focus = reference;
 
-        var target = DribbleEvaluator.ComputeZoneTargetPosition(match, player, back, front, low, high, 0, SFix.kZero,
-            focus.y, SFix.kHalf * attack + SFix.kDotTwo * defence, reference, referenceWeight, endPush, endWeight, useAssigned);
+        var target = DribbleEvaluator.ComputeZoneTargetPosition(player, area, useAssigned);
         return new(SFixMath.ClampLong(DropBack(role, target.x, defence), -halfLength, halfLength),
             SFixMath.ClampLong(NarrowDefence(target.y, defence), -halfWidth, halfWidth), target.z);
     }
