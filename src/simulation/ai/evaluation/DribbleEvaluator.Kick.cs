@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// How hard and how steeply the ball is kicked for each type of pass.
+// How passes and shots are kicked.
 public static partial class DribbleEvaluator
 {
     /// <summary>`loft`: rise per metre forward. `fullDistance`: the length in metres that takes full power; shorter passes
@@ -58,5 +58,40 @@ public static partial class DribbleEvaluator
         long travel = (long)(speed * (time / 1000));
         if (travel <= distance) return ballVelocity;
         return ballVelocity * SFix.Clamp(SFix.FromInt(distance) / travel, SFix.kDotEight, SFix.kOne);
+    }
+
+    /// <summary>The direction of a shot, as a unit vector. The user's or AI's aim is moved towards a point in the goal that
+    /// depends on the shooter's skill, as far as `autoDirection` allows.</summary>
+    public static FixVector3 ComputeShotDirection(MatchPlayer player, PlayerCommand command)
+    {
+        var match = player.GetMatch();
+        var team = player.GetTeam();
+        long side = team.GetDefendedSide();
+        var goal = team.AttackedGoal;
+        var aim = command.kickMotion.aimDirection;
+        var position = player.GetPosition() + player.GetVelocity() * new SFix(12, 100);
+        var toGoal = (goal - position).NormalizedOr(default);
+
+        // How far the aim is off the middle of the goal, relative to the post on that side.
+        SFix angle = toGoal.AngleTo(aim);
+        var post = goal.WithY(SFixMath.Sign(angle) * side * match.Defines.goalHalfWidthL);
+        SFix postAngle = SFix.Abs(toGoal.AngleTo((post - position).NormalizedOr(default)));
+        SFix offset = angle / (6 * postAngle);
+        if (team.IsUserTeam())
+        {
+            // Good shooters never shoot straight at the goalkeeper.
+            SFix inaccuracy = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
+            SFix accuracy = SFix.kOne - SFixMath.InverseLerp(inaccuracy, SFix.kZero, SFix.kHalf);
+            SFix minOffset = SFix.kDotSix * SFix.Pow(accuracy, SFix.kHalf);
+            offset = offset > SFix.kZero
+                ? SFix.Clamp(offset, minOffset, SFix.kDotSeven) : SFix.Clamp(offset, -SFix.kDotSeven, -minOffset);
+        }
+
+        SFix aimOffset =
+            SFix.Pow(SFix.Abs(offset), SFix.kDotSeven) * SFixMath.Sign(offset) * player.GetStat(PlayerProperty.SpecialShotAngle);
+        long y = (long)(aimOffset * match.Options.GoalWidth / 2 * 9 / 10 * side);
+        var toTarget = (goal.WithY(y) - position).NormalizedOr(default);
+        SFix assist = command.kickMotion.autoDirection;
+        return (aim * (SFix.kOne - assist) + toTarget * assist).NormalizedOr(aim);
     }
 }

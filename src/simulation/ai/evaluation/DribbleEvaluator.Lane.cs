@@ -12,7 +12,9 @@ public static partial class DribbleEvaluator
     public static SFix EvaluatePassLane(MatchPlayer passer, FixVector3 receiverPoint, FixVector3 target, PlayerActionType action,
         List<PlayerImage> opponents, SFix margin)
     {
-        const long blockDistance = 13998, runSpeed = 80000;
+        const long blockDistance = 13998, atPassersFeet = 5000, runSpeed = 80000;
+        // 36 degrees
+        SFix behindBody = SFix.FromRaw(41176);
         var match = passer.GetMatch();
         var ball = match.GetBall().PredictL(0);
         var position = passer.GetPosition();
@@ -20,8 +22,9 @@ public static partial class DribbleEvaluator
 
         // The passer's own body blocks the ball.
         if (ball.x * ahead < position.x * ahead && position.x * ahead < target.x * ahead
-            && SFix.Abs((target - position).AngleTo(target - ball)) < SFix.FromRaw(41176)) return default;
+            && SFix.Abs((target - position).AngleTo(target - ball)) < behindBody) return default;
 
+        // From 16 m/s for short passes to 24 m/s for those over 30 m.
         long distance = FixVector3.Distance(target, ball);
         SFix slowness = SFix.kOneAndHalf - SFix.kHalf * SFixMath.InverseLerpLong(distance, 100000, 300000);
         SFix ballSpeed = SFix.FromInt(margin < SFix.kZero ? 160000 : 240000) / slowness;
@@ -49,8 +52,9 @@ public static partial class DribbleEvaluator
 
             long aside = lane.DistanceToPoint(at, out SFix t);
             long along = ((end - ball) * SFix.Clamp(t, SFix.kZero, SFix.kOne)).Magnitude();
-            if (aside <= blockDistance && t < SFix.kOne && along >= 5001) return default;
+            if (aside <= blockDistance && t < SFix.kOne && along > atPassersFeet) return default;
             if (along <= blockDistance || !IsInterceptWindow(action, t)) continue;
+            // How much earlier than the ball he can be in the lane, in seconds.
             SFix opponentTime = SFix.FromInt(aside + 10000) / runSpeed
                 + SFix.kDotTwo * (SFix.kOne - SFixMath.InverseLerpLong(along, 30000, 120000));
             risk += SFix.Clamp(SFix.kDotTwo + SFix.FromInt(along) / ballSpeed * t - opponentTime + SFix.kDotOne,

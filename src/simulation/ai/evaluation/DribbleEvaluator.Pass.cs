@@ -11,15 +11,15 @@ public static partial class DribbleEvaluator
     {
         MatchDebugLog.Assert(forcedReceiver != passer);
         var match = passer.GetMatch();
-        bool isCorner = match.IsTaking(SetPieceType.Corner);
-        bool isPlainHigh = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None && !isCorner;
+        bool isCorner = match.IsTaking(SetPieceType.Corner), isUsers = passer.IsUserControlled;
+        bool isUsersCross = action == PlayerActionType.CrossPass && isUsers && !isCorner;
+        bool isUsersCorner = action == PlayerActionType.HighPass && isUsers && isCorner;
         // A user's high pass lands at the teammate he has chosen.
-        bool isLob = isPlainHigh && passer.IsUserControlled && forcedReceiver != null;
+        bool isLob = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None && isUsers && !isCorner
+            && forcedReceiver != null;
         var origin = GetPassOrigin(passer, forcedReceiver != null);
         var goal = passer.GetTeam().AttackedGoal;
         if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
-        bool isUsersCross = action == PlayerActionType.CrossPass && passer.IsUserControlled && !isCorner;
-        bool isUsersCorner = action == PlayerActionType.HighPass && passer.IsUserControlled && isCorner;
         var aim = isUsersCross ? GetCrossTarget(passer, origin, motion.power)
             : origin + motion.aimDirection * SFix.Clamp(motion.power * GetFullPowerRange(action), SFix.kOne, 100);
 
@@ -61,16 +61,10 @@ public static partial class DribbleEvaluator
         }
 
         var pass = BendTowardsReceiver(passer, aimed, toReceiver, autoDirection, autoPower, out SFix length);
-        SFix lengthFactor = isPlainHigh || command == SpecialMoveCommand.HighPassCounterAttack ? GetLobLengthFactor(length, isLob)
-            : command == SpecialMoveCommand.DiagonalHighPass ? SFix.kDotNine
-            : action == PlayerActionType.CrossPass && !isCorner ? crossLengthFactor
-            : isUsersCorner ? GetCornerLengthFactor(length) : SFix.kOne;
+        SFix lengthFactor = GetLengthFactor(action, command, length, isCorner, isUsers, isLob);
         ComputeKick(action, command, pass * lengthFactor, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
-
-    /// <summary>Crosses carry further than they are aimed, so they are aimed at a point closer by.</summary>
-    static readonly SFix crossLengthFactor = new(76, 100);
 
     /// <summary>The target of a user's cross. The longer he holds the button, the further it moves from the near post over the
     /// middle to the far post.</summary>
@@ -102,13 +96,22 @@ public static partial class DribbleEvaluator
         return direction.Normalized() * length;
     }
 
-    /// <summary>Like `crossLengthFactor`, for other high balls. Short ones carry furthest. `length` in metres.</summary>
-    static SFix GetLobLengthFactor(SFix length, bool isUsers) =>
-        isUsers ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
-
-    /// <summary>Likewise for corners: soft ones would carry much too far, hard ones only a little.</summary>
-    static SFix GetCornerLengthFactor(SFix length) => SFix.kDotSix + new SFix(12, 100) * SFixMath.InverseLerp(length, 13, 33)
-        + SFix.kDotTwo * SFixMath.InverseLerp(length, 33, 38);
+    /// <summary>High balls carry further than they are aimed, so they are aimed at a point closer by: at this fraction of the
+    /// distance. `length` in metres.</summary>
+    static SFix GetLengthFactor(PlayerActionType action, SpecialMoveCommand command, SFix length, bool isCorner, bool isUsers,
+        bool isLob)
+    {
+        // Short balls carry furthest.
+        if (action == PlayerActionType.HighPass && command == SpecialMoveCommand.None && !isCorner
+            || command == SpecialMoveCommand.HighPassCounterAttack)
+            return isLob ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
+        if (command == SpecialMoveCommand.DiagonalHighPass) return SFix.kDotNine;
+        if (action == PlayerActionType.CrossPass && !isCorner) return new SFix(76, 100);
+        if (action != PlayerActionType.HighPass || !isCorner || !isUsers) return SFix.kOne;
+        // Soft corners would carry much too far, hard ones only a little.
+        return SFix.kDotSix + new SFix(12, 100) * SFixMath.InverseLerp(length, 13, 33)
+            + SFix.kDotTwo * SFixMath.InverseLerp(length, 33, 38);
+    }
 
     /// <summary>Where the ball will be when it is kicked.</summary>
     static FixVector3 GetPassOrigin(MatchPlayer passer, bool receiverIsFixed)
@@ -214,9 +217,10 @@ public static partial class DribbleEvaluator
     static FixVector3 LeadReceiver(MatchPlayer passer, MatchPlayer receiver, FixVector3 origin)
     {
         const long maxSpeed = 60000;
+        const int fastPass = 24;
         var position = receiver.GetPosition();
         long distance = FixVector3.Distance(position, origin);
-        SFix ballSpeed = (SFix.kHalf + SFix.kHalf * SFixMath.InverseLerpLong(distance, 50000, 300000)) * 24;
+        SFix ballSpeed = (SFix.kHalf + SFix.kHalf * SFixMath.InverseLerpLong(distance, 50000, 300000)) * fastPass;
         SFix flight = SFix.FromInt(distance) / 10000 / ballSpeed + SFix.kDot01 * 5;
 
         // He keeps the movement of his current clip until it ends.
