@@ -32,7 +32,7 @@ public sealed partial class AiPlayerController
             return;
         }
         bool headerChance = Me.Reach.IsBallHighAtReach();
-        bool isShielded = IsShieldedFromBall();
+        bool isShielded = IsShielded;
         if (!isShielded && (IsPossessionPlayer || headerChance || IsChasingLooseBall))
         {
             if (Me.Reach.GetReachTime() <= kNearBallMs && (headerChance || ownTeam.GetSlotOrderCount() == 0))

@@ -26,7 +26,7 @@ public sealed partial class AiPlayerController
     public override void ProcessInput()
     {
         base.ProcessInput();
-        WatchRival();
+        challengeDelay.Update(Me);
         if (InputController == null)
         {
             // The user no longer controls this player, and could not stop him from pressing.

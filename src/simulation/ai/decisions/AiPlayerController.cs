@@ -17,6 +17,7 @@ public sealed partial class AiPlayerController : PlayerController
     [Scratch] RoleBrain? forwardBrain;
     [Scratch] GoalkeeperBrain? goalkeeperBrain;
 
+    ChallengeDelay challengeDelay;
     /// <summary>The speed that he was last told to move at.</summary>
     long lastMoveSpeed;
     /// <summary>The kick that he has chosen for a restart, and its target.</summary>
@@ -59,7 +60,7 @@ public sealed partial class AiPlayerController : PlayerController
         lastMoveSpeed = 0;
         runSmoothing = default;
         ForgetLastAction();
-        rival = null;
+        challengeDelay.Reset();
         // An outfield player who has stood in as goalkeeper may return to his own position.
         goalkeeperBrain?.ForgetShot();
         shortPassCommanded = longPassCommanded = highPassCommanded = shotCommanded = sprintHeld = false;
@@ -112,17 +113,26 @@ public sealed partial class AiPlayerController : PlayerController
     /// command depends on a random draw of its own.</summary>
     void OfferBallActions(PlayerCommandList commands)
     {
-        if (IsShieldedFromBall()) return;
-        if ((canPlayBall || RollReaction()) && MayTakeBall()) PlayBallControl(commands, false, false);
+        if (IsShielded) return;
+        if ((canPlayBall || RollReaction()) && challengeDelay.MayTakeBall(Me)) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && RollReaction()) TryTrap(commands, false, false);
-        if (RollReaction() && MayChallenge() && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, false);
-        // Needs no `MayChallenge`: a slide takes so long that users see it coming.
+        if (RollReaction() && challengeDelay.MayChallenge(Me) && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        // Needs no delay: a slide takes so long that users see it coming.
         var granted = Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding;
         bool slides = slidingCommanded || granted != SpecialMoveCommand.None;
         if (RollReaction()) TrySlidingTackle(commands, slides, granted);
         else if (slides) TrySlidingTackle(commands, true, granted);
     }
+
+    public override int GetReactionDelay()
+    {
+        int own = base.GetReactionDelay();
+        return IsKeeper || !ChallengeDelay.AppliesTo(Me) ? own : Math.Max(own, match.Difficulty.ReactionTime);
+    }
+
+    /// <summary>Whether the receiver of a user's high pass keeps him from the ball.</summary>
+    bool IsShielded => ChallengeDelay.IsShieldedFromBall(Me, (int)Me.Reach.GetReachTime());
 
     bool RollReaction() => GameplayTuning.RollActionChance(Me);
 
