@@ -247,7 +247,7 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         if (match.IsPlayStopped()) return;
         if (IsPressed(e_ButtonFunction_Pressure)) StartDefence(e_ButtonFunction_Pressure);
-        if (IsPressed(e_ButtonFunction_Sliding) || IsPressed(e_ButtonFunction_Tech3)) StartDefence(e_ButtonFunction_Sliding);
+        if (Buttons.IsRequested(e_ButtonFunction_Sliding)) StartDefence(e_ButtonFunction_Sliding);
         if (IsPressed(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);
     }
 
@@ -264,14 +264,12 @@ public sealed partial class HumanPlayerController : PlayerController
         bool shotAllowed = (isRestart || Me.Skills.IsInputReady(InputButton.Shot))
             && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 
-        if (shortPassAllowed && (IsPressed(e_ButtonFunction_ShortPass) || IsPressed(e_ButtonFunction_Tech0)))
-            StartKick(e_ButtonFunction_ShortPass);
-        if (longPassAllowed && (IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_Tech2)))
-            StartKick(e_ButtonFunction_LongPass);
+        var buttons = Buttons;
+        if (shortPassAllowed && buttons.IsRequested(e_ButtonFunction_ShortPass)) StartKick(e_ButtonFunction_ShortPass);
+        if (longPassAllowed && buttons.IsRequested(e_ButtonFunction_LongPass)) StartKick(e_ButtonFunction_LongPass);
         if (shortPassAllowed && IsPressed(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
         if (longPassAllowed && IsPressed(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
-        if (shotAllowed && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1)))
-            StartKick(e_ButtonFunction_Shot);
+        if (shotAllowed && buttons.IsRequested(e_ButtonFunction_Shot)) StartKick(e_ButtonFunction_Shot);
     }
 
     void StartKick(ButtonFunction button)

@@ -37,9 +37,10 @@ public partial class PlayerController
     /// slide.</summary>
     bool RollSlideAttempt(long distance)
     {
+        const long minSlide = 7000, maxSlide = 18000;
         SFix attack = DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
         SFix roll = match.Random.Random(SFix.kZero, SFix.kOne);
-        return distance is >= 7000 and <= 18000 && roll >= attack * SFix.kDotNine;
+        return distance is >= minSlide and <= maxSlide && roll >= attack * SFix.kDotNine;
     }
 
     public virtual void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
@@ -51,6 +52,7 @@ public partial class PlayerController
         FixVector3 ball = DribbleEvaluator.PredictDribble(me, match.Memory.GetEvaluatorAtTime(20), 200);
         FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
         long distance = (ahead - ball).Magnitude();
+        // On request, or to block a shot, he slides whenever the ball is between 0.6 and 1.8 m away.
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
         if (!forced && (!me.GetTeam().CanSlide() || IsOpponentKicking() && !IsOpponentShooting())) return;
         // In his own penalty area he stays on his feet, unless he can block a shot.

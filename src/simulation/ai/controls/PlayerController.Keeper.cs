@@ -7,8 +7,9 @@ public partial class PlayerController
 
     protected virtual void IssueDeflect(PlayerCommandList commands, bool hold)
     {
+        const long range = 200000;
         FixVector3 ball = match.GetBall().PredictL(400);
-        if (FixVector3.Distance(ball, Me.GetPosition()) > 200000 || IsTeammateInPossession() || match.GetHolder() != null
+        if (FixVector3.Distance(ball, Me.GetPosition()) > range || IsTeammateInPossession() || match.GetHolder() != null
             || IsBallOutsideOwnBoxAhead())
             return;
 

@@ -35,6 +35,16 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
 
     bool IsDown(ButtonFunction button) => input.GetButton(button);
 
+    /// <summary>Whether a button has just been pressed, or the technique button that stands for it.</summary>
+    public bool IsRequested(ButtonFunction button) => input.IsNewlyPressed(button) || input.IsNewlyPressed(button switch
+    {
+        e_ButtonFunction_ShortPass => e_ButtonFunction_Tech0,
+        e_ButtonFunction_Shot => e_ButtonFunction_Tech1,
+        e_ButtonFunction_LongPass => e_ButtonFunction_Tech2,
+        e_ButtonFunction_Sliding => e_ButtonFunction_Tech3,
+        _ => button,
+    });
+
     /// <summary>The kind of command that a button gives. For skills that stand in for a button.</summary>
     public static UserCommandMode GetModeOf(ButtonFunction button) => button switch
     {

@@ -84,7 +84,7 @@ public sealed partial class AiPlayerController
         }
         pressureHeld = pressure;
 
-        if (!stopped && (IsPressed(e_ButtonFunction_Sliding) || IsPressed(e_ButtonFunction_Tech3)))
+        if (!stopped && Buttons.IsRequested(e_ButtonFunction_Sliding))
         {
             BeginCommand(UserCommandMode.Defence, e_ButtonFunction_Sliding);
             slidingCommanded = true;
@@ -103,12 +103,12 @@ public sealed partial class AiPlayerController
         bool mayPass = Me.Skills.IsInputReady(InputButton.Pass), mayShoot = Me.Skills.IsInputReady(InputButton.Shot);
         if (IsTaker && ownTeam.GetPositioning().GetSetPieceKind() == SetPieceType.ThrowIn) mayShoot = false;
 
-        if (mayPass && (IsPressed(e_ButtonFunction_ShortPass) || IsPressed(e_ButtonFunction_Tech0)))
+        if (mayPass && Buttons.IsRequested(e_ButtonFunction_ShortPass))
         {
             BeginKick(e_ButtonFunction_ShortPass, PlayerEffectManager.kBuff5BlueEffect);
             shortPassCommanded = true;
         }
-        if (mayPass && (IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_Tech2)))
+        if (mayPass && Buttons.IsRequested(e_ButtonFunction_LongPass))
         {
             BeginKick(e_ButtonFunction_LongPass, PlayerEffectManager.kBuff5YellowEffect);
             longPassCommanded = true;
@@ -119,7 +119,7 @@ public sealed partial class AiPlayerController
                 PlayerEffectManager.kBuff5YellowEffect);
             highPassCommanded = true;
         }
-        if (mayShoot && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1)))
+        if (mayShoot && Buttons.IsRequested(e_ButtonFunction_Shot))
         {
             BeginKick(e_ButtonFunction_Shot, PlayerEffectManager.kBuff5RedEffect);
             shotCommanded = true;

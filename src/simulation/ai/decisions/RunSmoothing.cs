@@ -17,8 +17,11 @@ public struct RunSmoothing
     {
         const long maxTolerance = 40000;
         const ulong restMs = 1200;
-        var (near, far, minTolerance, brakingMs) =
-            me.IsGoalkeeper() ? (350000, 500000, 7000, 200) : (120000, 250000, 20000, 300);
+        // Goalkeepers react to each change over a longer distance, and take shorter steps.
+        bool isKeeper = me.IsGoalkeeper();
+        long near = isKeeper ? 350000 : 120000, far = isKeeper ? 500000 : 250000;
+        long minTolerance = isKeeper ? 7000 : 20000;
+        int brakingMs = isKeeper ? 200 : 300;
         var match = me.GetMatch();
         var position = me.GetPosition();
         SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);

@@ -170,7 +170,7 @@ public readonly struct Runner
         return new(contact == -1 ? late : contact, late);
     }
 
-    /// <summary>Longer runs are only estimated.</summary>
+    /// <summary>Longer runs than 48 or 16 m are only estimated.</summary>
     static long GetFullRange(bool longRange) => longRange ? 480001 : 160001;
 
     /// <summary>Runs from his position in 200 ms at three quarters of his top speed.</summary>
