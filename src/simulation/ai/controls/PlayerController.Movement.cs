@@ -83,7 +83,7 @@ public partial class PlayerController
         bool isReceiver = team.GetSameGroupPartner() == me;
         bool onBall = match.GetPossessionPlayer() == me;
         if (!autoChase && !onBall && !isReceiver && !IsAheadForBall()) PlanPress(ref assist, desired, retreat);
-        else if (winsBall) PlanChase(ref assist);
+        else if (winsBall) FollowPlan(ref assist, DribbleEvaluator.EstimateRunToPrediction(evaluator, me, moveSpeed));
         else PlanInterception(ref assist, desired, retreat, autoChase, urgent, isReceiver, onBall);
     }
 
@@ -120,17 +120,12 @@ public partial class PlayerController
         assist.look = (match.GetBall().PredictL((int)kLookAheadMs).FlattenZ() - position).NormalizedOr(default);
     }
 
-    void PlanChase(ref RunAssist assist)
+    void FollowPlan(ref RunAssist assist, in PlannedRun run)
     {
-        uint time = DribbleEvaluator.EstimateRunToPrediction(evaluator, Me, moveSpeed, out assist.direction, out assist.speed,
-            out FixVector3 target);
-        FollowPlan(ref assist, time, target);
-    }
-
-    void FollowPlan(ref RunAssist assist, uint time, FixVector3 target)
-    {
-        Me.Reach.SetCountdownMs((int)time);
-        assist.look = (target - Me.GetPosition()).NormalizedOr(default);
+        Me.Reach.SetCountdownMs((int)run.Time);
+        assist.direction = run.Direction;
+        assist.speed = run.Speed;
+        assist.look = (run.LookAt - Me.GetPosition()).NormalizedOr(default);
         assist.weight = SFix.kOne;
     }
 
@@ -139,9 +134,8 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         SFix urgency = autoChase || urgent || reachAdvantage < kComfortableAdvantage ? SFix.kOne : SFix.kZero;
-        uint time = DribbleEvaluator.PlanBallInterception(match, isReceiver ? match.Memory.GetEvaluatorAtTime(0) : evaluator, me,
-            desired, moveSpeed, out assist.direction, out assist.speed, out FixVector3 target, urgency);
-        FollowPlan(ref assist, time, target);
+        FollowPlan(ref assist, DribbleEvaluator.PlanBallInterception(isReceiver ? match.Memory.GetEvaluatorAtTime(0) : evaluator,
+            me, desired, moveSpeed, urgency));
         if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || isReceiver) return;
 
         // How well the desired direction agrees with the plan: from 0.5 (opposite) to 1 (the same).

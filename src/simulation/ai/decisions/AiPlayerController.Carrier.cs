@@ -44,8 +44,7 @@ public sealed partial class AiPlayerController
                 ConsiderShot(commands, goal, speed, Me.GetStat(PlayerProperty.SpecialShotBias));
             else if (RollLongShot(position, goal, Me.GetMoveLimits())) IssueShot(commands, goal, 0, speed);
         }
-        DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed,
-            ownTeam.GetTeamData().GetTactics());
+        DribbleEvaluator.EvaluateDribble(Me, evaluator, out direction, out speed);
     }
 
     /// <summary>A user's button presses count: for a pass he gives the ball to any teammate, for a shot he also tries from further

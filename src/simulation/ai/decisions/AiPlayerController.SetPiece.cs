@@ -18,9 +18,8 @@ public sealed partial class AiPlayerController
                 position + direction * 10);
             return;
         }
-        DribbleEvaluator.EstimateRunToPrediction(evaluator, Me, GameDefines.kWalkVelocity, out var run, out SFix speed,
-            out var lookAt);
-        commands.AddMovement(run, speed, lookAt);
+        var run = DribbleEvaluator.EstimateRunToPrediction(evaluator, Me, GameDefines.kWalkVelocity);
+        commands.AddMovement(run.Direction, run.Speed, run.LookAt);
     }
 
     /// <summary>While he looks for a receiver, the goalkeeper may walk on, but has to stop inside his penalty area.</summary>

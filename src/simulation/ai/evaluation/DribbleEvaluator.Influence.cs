@@ -46,14 +46,15 @@ public static partial class DribbleEvaluator
 
     /// <summary>The direction, as a unit vector, and the speed (10000 = 1 m/s) in which a player dribbles: towards the goal, away
     /// from opponents and lines.</summary>
-    public static void EvaluateDribble(MatchSimulation match, int playerId, MatchThreadedEvaluator evaluator,
-        out FixVector3 direction, out long speed, TeamExtraData tactics)
+    public static void EvaluateDribble(MatchPlayer player, MatchThreadedEvaluator evaluator, out FixVector3 direction,
+        out long speed)
     {
         const long behindLine = 50000;
-        var player = match.FindPlayerById(playerId)!;
+        var match = player.GetMatch();
         var position = player.GetPosition();
         var velocity = player.GetVelocity();
         var team = player.GetTeam();
+        var tactics = team.GetTeamData().GetTactics();
         var defines = match.Defines;
         var sources = match.Scratch.influenceScratch;
         sources.Clear();

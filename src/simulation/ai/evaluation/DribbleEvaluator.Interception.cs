@@ -1,14 +1,22 @@
 namespace Simulation;
 
-/// <summary>The best point found so far for meeting the ball. Times in ms; -10: none yet.</summary>
+/// <summary>A run to the ball. `Speed` in m/s. `LookAt`: the point that the player looks at. `Time`: when he meets the ball, in ms
+/// from now.</summary>
+public readonly record struct PlannedRun(FixVector3 Direction, SFix Speed, FixVector3 LookAt, uint Time);
+
+/// <summary>The best point found so far for meeting the ball. Times in ms.</summary>
 struct DribbleBestOption()
 {
+    const int none = -10;
+
     public SFix score = -10000;
     /// <summary>When the runner can be there.</summary>
-    public int reachTime = -10;
+    public int reachTime = none;
     /// <summary>When the ball is there.</summary>
-    public int ballTime = -10;
+    public int ballTime = none;
     public long ballHeight = 10000;
+
+    public readonly bool IsFound => ballTime != none;
 }
 
 // Where and when a runner can meet the ball.
@@ -34,53 +42,57 @@ public static partial class DribbleEvaluator
     }
 
     /// <summary>Plans a run to the ball that suits the requested direction and speed (in m/s). `urgency`: above 0 the earliest
-    /// meeting point wins, from 1 on even if it takes a header. Returns the time until then in ms.</summary>
-    public static uint PlanBallInterception(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
-        FixVector3 requestedDirection, SFix requestedSpeed, out FixVector3 runDirection, out SFix runSpeed,
-        out FixVector3 runTarget, SFix urgency)
+    /// meeting point wins, from 1 on even if it takes a header.</summary>
+    public static PlannedRun PlanBallInterception(MatchThreadedEvaluator evaluator, MatchPlayer player,
+        FixVector3 requestedDirection, SFix requestedSpeed, SFix urgency)
     {
         var position = player.GetPosition();
         var desired = SnapDirectionToBallPath(requestedDirection, evaluator, player);
-        uint reachTime = player.Reach.GetReachTime();
-        uint start = Math.Clamp(reachTime, 40, kLastPrediction);
-        if (LeavesPitch(match, evaluator.GetPredictedPosition(start, player))) start = 80;
+        uint start = Math.Clamp(player.Reach.GetReachTime(), 40, kLastPrediction);
+        if (LeavesPitch(player.GetMatch(), evaluator.GetPredictedPosition(start, player))) start = 80;
 
-        var best = SearchInterceptionTime(match, evaluator, player, start, desired, desired * requestedSpeed, urgency);
-        int time = best.ballTime, arrival = best.reachTime;
-        if (time == -10) time = arrival = (int)kLastPrediction;
-
+        var best = SearchInterceptionTime(evaluator, player, start, desired, desired * requestedSpeed, urgency);
+        int time = best.IsFound ? best.ballTime : (int)kLastPrediction;
         var meeting = evaluator.GetPredictedPosition((uint)time, player);
-        bool isHigh = (best.ballTime == -10 ? meeting.z : best.ballHeight) > kHighBall;
-        runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetFacing());
-
-        SFix speedFactor = SFix.kOne;
-        if (isHigh)
-        {
-            if (time < 700) speedFactor = SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(arrival, 0, 700), SFix.kOne);
-            speedFactor *= new SFix(12, 10);
-        }
-        long topSpeed = player.GetTopSpeedL();
-        long neededSpeed = (long)(SFix.FromInt(topSpeed) * speedFactor * arrival / time);
-        runSpeed = SFix.FromInt(SFixMath.ClampLong(neededSpeed, 0, topSpeed)) / 10000;
-        if (time > 250) runSpeed = runSpeed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
+        bool isHigh = (best.IsFound ? best.ballHeight : meeting.z) > kHighBall;
+        var direction = (meeting.FlattenZ() - position).NormalizedOr(player.GetFacing());
+        SFix speed = GetNeededSpeed(player, time, best.IsFound ? best.reachTime : time, isHigh);
 
         // He may bend his run towards the requested direction, as long as he still gets to the ball.
         var toBall = (evaluator.GetPredictedPosition(20, player).FlattenZ() - position).NormalizedOr(desired);
         var bend = desired;
         if (isHigh) bend = toBall;
-        else if (time >= 100 && AnimationLibrary.GetSpeedClassA(runSpeed) != Gait.Idle)
-            bend = desired.GetClamped2D(toBall, runDirection);
+        else if (time >= 100 && AnimationLibrary.GetSpeedClassA(speed) != Gait.Idle)
+            bend = desired.GetClamped2D(toBall, direction);
         SFix eighthTurn = SFix.kPi / 4;
-        runTarget = position + toBall.RotateXY(SFix.Clamp(bend.AngleTo(toBall), -eighthTurn, eighthTurn)) * 10;
-        return (uint)time;
+        var look = toBall.RotateXY(SFix.Clamp(bend.AngleTo(toBall), -eighthTurn, eighthTurn));
+        return new(direction, speed, position + look * 10, (uint)time);
+    }
+
+    /// <summary>The speed with which he arrives together with the ball, in m/s. `arrival`: when he would be there at top speed.
+    /// He runs a little faster than necessary to a high ball, but slows down for it in the end.</summary>
+    static SFix GetNeededSpeed(MatchPlayer player, int time, int arrival, bool isHigh)
+    {
+        const int slowsDownMs = 700, smoothFromMs = 250;
+        SFix factor = SFix.kOne;
+        if (isHigh)
+        {
+            if (time < slowsDownMs)
+                factor = SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(arrival, 0, slowsDownMs), SFix.kOne);
+            factor *= new SFix(12, 10);
+        }
+        long topSpeed = player.GetTopSpeedL();
+        long needed = (long)(SFix.FromInt(topSpeed) * factor * arrival / time);
+        SFix speed = SFix.FromInt(SFixMath.ClampLong(needed, 0, topSpeed)) / 10000;
+        return time <= smoothFromMs ? speed : speed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
     }
 
     static bool LeavesPitch(MatchSimulation match, FixVector3 point) =>
         Math.Abs(point.x) > match.Defines.pitchHalfWL - 2000 || Math.Abs(point.y) > match.Defines.pitchHalfHL - 2000;
 
     /// <summary>Searches along the ball's path, in large steps while the runner is far behind the ball.</summary>
-    static DribbleBestOption SearchInterceptionTime(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
-        uint start, FixVector3 desired, FixVector3 aim, SFix urgency)
+    static DribbleBestOption SearchInterceptionTime(MatchThreadedEvaluator evaluator, MatchPlayer player, uint start,
+        FixVector3 desired, FixVector3 aim, SFix urgency)
     {
         bool earliest = urgency > SFix.kZero;
         long ceiling = urgency >= SFix.kOne ? (long)(player.GetPlayerData().Height * 100 * new SFix(105, 100)) : kHighBall;
@@ -88,18 +100,18 @@ public static partial class DribbleEvaluator
         long topSpeed = player.GetTopSpeedL();
         var runner = new Runner(position, player.GetVelocity(), topSpeed);
         uint reachTime = player.Reach.GetReachTime();
-        var ballWay =
+        var ballDirection =
             ((evaluator.GetPredictedPosition(reachTime + 10, player)
                 - evaluator.GetPredictedPosition(reachTime, player)).FlattenZ()
             * 100).NormalizedOr(desired);
-        var ownLine = ProjectOntoPredictedPath(evaluator, position, player);
+        var nearestOnPath = ProjectOntoPredictedPath(evaluator, position, player);
 
         var best = new DribbleBestOption();
         int step = 10;
         for (int time = (int)start; time < GameDefines.kBallPredictionSizeMS; time += step)
         {
             var point = evaluator.GetPredictedPosition((uint)time, player);
-            bool isLast = LeavesPitch(match, point);
+            bool isLast = LeavesPitch(player.GetMatch(), point);
             if (!isLast && point.z >= ceiling) continue;
             // His run is measured on the ground, however high the ball is by then.
             var meeting = point.FlattenZ();
@@ -109,14 +121,14 @@ public static partial class DribbleEvaluator
             {
                 var direction = (meeting - position).NormalizedOr(default);
                 // The ball moves away from him, or he would have to wait for it: later points cannot be better.
-                if (FixVector3.Dot(direction, ballWay) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix)
+                if (FixVector3.Dot(direction, ballDirection) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix)
                     isLast |= point.z < kHighBall;
                 SFix score = earliest ? SFix.kOne - SFixMath.InverseLerpLong(time, 0, 5000) : ScoreRun(direction, meeting);
-                if (score > best.score || isLast && best.ballTime == -10)
+                if (score > best.score || isLast && !best.IsFound)
                     best = new() { score = score, ballTime = time, reachTime = arrival, ballHeight = point.z };
             }
             if (!isLast) continue;
-            if (best.ballTime == -10) best = new() { ballTime = time, reachTime = time, ballHeight = point.z };
+            if (!best.IsFound) best = new() { ballTime = time, reachTime = time, ballHeight = point.z };
             break;
         }
         return best;
@@ -130,7 +142,7 @@ public static partial class DribbleEvaluator
             SFix turn = SFix.Abs(desired.AngleTo(run.NormalizedOr(desired)));
             SFix turnFit = SFix.kOne - SFixMath.InverseLerp(turn, SFix.kZero, SFix.kPiOver2);
             long fit = (long)((SFix.FromInt(4 * speedFit) + turnFit * 60000) / 10);
-            long lineFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(ownLine, point), 0, 160000);
+            long lineFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(nearestOnPath, point), 0, 160000);
             return SFix.FromInt(fit) / 10000 + SFix.kDotOne * lineFit / 10000;
         }
     }
@@ -156,9 +168,9 @@ public static partial class DribbleEvaluator
         return from + (to - from) * path.ProjectionParameter(point);
     }
 
-    /// <summary>A simple run to where the ball will be in a third of a second.</summary>
-    public static uint EstimateRunToPrediction(MatchThreadedEvaluator evaluator, MatchPlayer player, SFix speedHint,
-        out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget)
+    /// <summary>A simple run to where the ball will be in a third of a second. `speedHint`: how fast he would like to run, in
+    /// m/s.</summary>
+    public static PlannedRun EstimateRunToPrediction(MatchThreadedEvaluator evaluator, MatchPlayer player, SFix speedHint)
     {
         var position = player.GetPosition();
         var facing = player.GetFacing();
@@ -166,20 +178,20 @@ public static partial class DribbleEvaluator
         long distance = toBall.Magnitude();
         // Close to the ball he keeps his direction.
         SFix turn = distance < 4000 ? SFix.Sqrt(SFixMath.InverseLerpLong(distance, 2000, 4000)) : SFix.kOne;
-        runDirection = (toBall.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
+        var direction = (toBall.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
 
         SFix speedFactor = SFix.kDotSeven
             + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
-        runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * speedFactor)) / 10000;
-        if (runSpeed >= GameDefines.kDribbleVelocity)
+        SFix speed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * speedFactor)) / 10000;
+        if (speed >= GameDefines.kDribbleVelocity)
         {
-            runSpeed = SFix.Clamp(speedHint, runSpeed, runSpeed + 8);
-            SFix gait = AnimationLibrary.QuantizeToGaitVelocity(runSpeed);
-            if (gait < runSpeed) runSpeed = SFix.kDotNine * runSpeed + SFix.kDotOne * gait;
-            gait = AnimationLibrary.QuantizeToGaitVelocity(runSpeed);
-            if (gait > runSpeed) runSpeed = SFix.kDotOne * runSpeed + SFix.kDotNine * gait;
+            // Close to the usual speed of a gait.
+            speed = SFix.Clamp(speedHint, speed, speed + 8);
+            SFix gait = AnimationLibrary.QuantizeToGaitVelocity(speed);
+            if (gait < speed) speed = SFix.kDotNine * speed + SFix.kDotOne * gait;
+            gait = AnimationLibrary.QuantizeToGaitVelocity(speed);
+            if (gait > speed) speed = SFix.kDotOne * speed + SFix.kDotNine * gait;
         }
-        runTarget = position + runDirection * 10;
-        return player.Reach.GetReachTime();
+        return new(direction, speed, position + direction * 10, player.Reach.GetReachTime());
     }
 }

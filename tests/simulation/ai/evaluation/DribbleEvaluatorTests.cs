@@ -228,8 +228,7 @@ public class DribbleEvaluatorTests
         var player = situation.Place(0, 9, 10, 5);
         situation.Ball(10.5, 5);
         void Dribble(out FixVector3 direction, out long speed) =>
-            DribbleEvaluator.EvaluateDribble(situation.Match, player.GetPlayerIndex(),
-            situation.Perceive(), out direction, out speed, player.GetTeamData().GetTactics());
+            DribbleEvaluator.EvaluateDribble(player, situation.Perceive(), out direction, out speed);
         Dribble(out var direction, out long speed);
         Assert.Equal(80000, speed);
         Assert.InRange(direction.x, 9900, 10000);
@@ -249,14 +248,13 @@ public class DribbleEvaluatorTests
         situation.Match.GetBall().Touch(new(80000, 0, 0), PlayerActionType.ShortPass, null);
         situation.Step();
         var evaluator = situation.Perceive();
-        uint time = DribbleEvaluator.PlanBallInterception(situation.Match, evaluator, player, FixVector3.UnitX, 8,
-            out var direction, out SFix speed, out var target, SFix.kOne);
-        var meeting = evaluator.GetPredictedPosition(time, player);
+        var run = DribbleEvaluator.PlanBallInterception(evaluator, player, FixVector3.UnitX, 8, SFix.kOne);
+        var meeting = evaluator.GetPredictedPosition(run.Time, player);
         int arrival = DribbleEvaluator.EstimateInterceptTime(player.GetPosition(), player.GetVelocity(), meeting,
             player.GetTopSpeedL(), true, -1).arrival;
-        Assert.InRange(arrival, 0, (int)time + 10);
-        Assert.True(direction.x > 0 && direction.y < 0 && speed > 5, $"{time} ms, {direction}, {speed}");
-        Assert.Equal(100000, FixVector3.Distance(target, player.GetPosition()), 1000f);
+        Assert.InRange(arrival, 0, (int)run.Time + 10);
+        Assert.True(run.Direction.x > 0 && run.Direction.y < 0 && run.Speed > 5, $"{run}");
+        Assert.Equal(100000, FixVector3.Distance(run.LookAt, player.GetPosition()), 1000f);
     }
 
     [Fact]
@@ -277,7 +275,7 @@ public class DribbleEvaluatorTests
             DribbleEvaluator.ComputeOpenness(evaluator, 0, default, 5, SFix.kHalf, true);
             DribbleEvaluator.ChooseSupportPlayer(situation.Match, player.GetTeam(), true);
             DribbleEvaluator.EvaluatePassTarget(player, SpecialMoveCommand.None, PlayerActionType.ShortPass, motion, null, false);
-            DribbleEvaluator.EvaluateDribble(situation.Match, 6, evaluator, out _, out _, player.GetTeamData().GetTactics());
+            DribbleEvaluator.EvaluateDribble(player, evaluator, out _, out _);
         }
         Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
     }
