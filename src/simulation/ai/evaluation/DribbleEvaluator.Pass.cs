@@ -23,30 +23,20 @@ public static partial class DribbleEvaluator
         var aim = isUsersCross ? GetCrossTarget(passer, origin, motion.power)
             : origin + motion.aimDirection * SFix.Clamp(motion.power * GetFullPowerRange(action), SFix.kOne, 100);
 
-        SFix autoDirection = motion.autoDirection, autoPower = motion.autoPower;
-        var players = match.Scratch.receivers;
-        players.Clear();
-        passer.GetTeam().AddActivePlayers(players);
-
-        FixVector3 target;
+        var target = aim;
         if (action == PlayerActionType.ChipShot) target = goal;
-        else if (isUsersCorner) target = aim;
-        else if (isUsersCross)
+        else if (isUsersCross) motion.receiver = forcedReceiver ?? FindNearestTeamPlayer(passer.GetTeam(), aim, false, passer);
+        else if (!isUsersCorner)
         {
-            target = aim;
-            motion.receiver = forcedReceiver ?? FindNearestTeamPlayer(passer.GetTeam(), aim, false, passer);
-        }
-        else
-        {
-            motion.receiver = forcedReceiver;
-            if (forcedReceiver != null)
-                target = isLob ? LeadLobReceiver(forcedReceiver, origin) : LeadReceiver(passer, forcedReceiver, origin);
-            else motion.receiver = ChooseReceiver(passer, command, action, players, origin, aim, motion.aimDirection, out target);
+            motion.receiver = forcedReceiver
+                ?? ChooseReceiver(passer, command, action, origin, aim, motion.aimDirection, out target);
+            if (isLob) target = LeadLobReceiver(forcedReceiver!, origin);
+            else if (forcedReceiver != null) target = LeadReceiver(passer, forcedReceiver, origin);
             aim = aim.WithX(SFixMath.ClampLong(aim.x, -match.Defines.pitchHalfWL, match.Defines.pitchHalfWL));
         }
-        players.Clear();
         if (aimOnly) return aim;
 
+        SFix autoDirection = motion.autoDirection, autoPower = motion.autoPower;
         var toReceiver = target - match.GetBall().PredictL(0);
         var aimed = aim - origin;
         if (isLob || isUsersCross) autoDirection = autoPower = SFix.kOne;
@@ -135,8 +125,8 @@ public static partial class DribbleEvaluator
 
     /// <summary>The teammate who fits the aim best or, for some skills, the one nearest to a certain point. Among equals the
     /// first wins. Null if the passer has no teammates left: he plays the ball where he aims.</summary>
-    static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
-        List<MatchPlayer> players, FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
+    static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action, FixVector3 origin,
+        FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
     {
         target = aim;
         MatchPlayer? best = null;
@@ -148,9 +138,9 @@ public static partial class DribbleEvaluator
         bool seesLanes = passer.IsUserControlled && !hasSpot
             && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
         if (seesLanes) passer.GetMatch().Memory.GetEvaluatorAtTime(0).FillPlayerImages(1 - passer.GetTeamIndex(), opponents);
-        foreach (var player in players)
+        foreach (var player in passer.GetTeam().GetPlayers())
         {
-            if (player == passer) continue;
+            if (player == passer || !player.IsOnPitch()) continue;
             SFix away = SFix.FromInt(FixVector3.Distance(origin, player.GetPosition())) / 10000;
             SFix time = SFix.Pow(SFix.Clamp(SFix.kDotTwo + away / 35, SFix.kZero, SFix.kOne), SFix.kDotSix) * SFix.kHalf;
             var point = player.GetPosition() + player.GetVelocity() * time;

@@ -4,7 +4,6 @@ namespace Simulation;
 public sealed partial class MatchScratch
 {
     internal readonly List<DribbleCandidate> candidates = new(22);
-    internal readonly List<MatchPlayer> receivers = new(22);
     internal readonly List<MatchPlayer> supportScratch = new(22);
     internal readonly List<MatchPlayer> playerScratch = new(22);
     internal readonly List<InfluenceSource> influenceScratch = new(22);
