@@ -64,7 +64,7 @@ public sealed partial class HumanPlayerController
     bool IsSlidePending =>
         userCommandButton == e_ButtonFunction_Sliding && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
 
-    public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
+    protected override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
         const uint ahead = 200;
         var position = Me.GetPosition();

@@ -32,7 +32,7 @@ public partial class PlayerController
     /// <summary>Whether the command asks him to stand still.</summary>
     static bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;
 
-    public virtual void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn,
+    protected void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn,
         bool knockOn = false)
     {
         MatchPlayer me = Me;
@@ -82,7 +82,7 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    public virtual void TryTrap(PlayerCommandList commands, bool faceAttackWhenIdle, bool knockOn)
+    protected void TryTrap(PlayerCommandList commands, bool faceAttackWhenIdle, bool knockOn)
     {
         MatchPlayer me = Me;
         MatchTeam team = me.GetTeam();

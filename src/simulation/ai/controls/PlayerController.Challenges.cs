@@ -4,7 +4,7 @@ namespace Simulation;
 // draws.
 public partial class PlayerController
 {
-    public virtual void TryInterfere(PlayerCommandList commands, bool forced)
+    protected void TryInterfere(PlayerCommandList commands, bool forced)
     {
         if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl) return;
         if (!forced && GetChallengeFactor() < SFix.kDotFour || IsOpponentKicking()) return;
@@ -43,7 +43,7 @@ public partial class PlayerController
         return distance is >= minSlide and <= maxSlide && roll >= attack * SFix.kDotNine;
     }
 
-    public virtual void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
+    protected virtual void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
         if (match.GetHolder() != null || opponentFirstToBall is not { } opponent) return;
         if (!forced && (GetChallengeFactor() < SFix.kDotSeven || !IsOpponentWinningBall())) return;

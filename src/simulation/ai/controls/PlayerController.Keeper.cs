@@ -5,7 +5,7 @@ public partial class PlayerController
 {
     static readonly SFix kBaseSaveChance = new(35, 100);
 
-    protected virtual void IssueDeflect(PlayerCommandList commands, bool hold)
+    protected void IssueDeflect(PlayerCommandList commands, bool hold)
     {
         const long range = 200000;
         FixVector3 ball = match.GetBall().PredictL(400);
@@ -41,7 +41,7 @@ public partial class PlayerController
 
     /// <summary>How well the goalkeeper saves a shot. He misses if he is late, too far from the ball's path or tired. Otherwise
     /// his catching is compared with the shot's power.</summary>
-    protected virtual BallTouchOutcome RateDeflectTouch()
+    protected BallTouchOutcome RateDeflectTouch()
     {
         MatchPlayer me = Me;
         Ball ball = match.GetBall();

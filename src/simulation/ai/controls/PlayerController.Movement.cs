@@ -41,7 +41,7 @@ public partial class PlayerController
 
     /// <summary>`autoChase`: run to the ball whatever the desired direction is. `urgent`: at full speed. `keepOwnMove`: keep the
     /// desired movement, and only look where the situation calls for.</summary>
-    public virtual void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
+    public void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
     {
         MatchPlayer me = Me;
         FixVector3 direction = moveDirection;

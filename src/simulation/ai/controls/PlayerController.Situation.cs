@@ -7,7 +7,7 @@ public partial class PlayerController
     /// of to the smoothed ratio.</summary>
     static readonly SFix kBallAlmostLost = SFix.kDotFour;
 
-    public virtual void RefreshReachInfo()
+    public void RefreshReachInfo()
     {
         opponentFirstToBall = opponentTeam.GetFirstToBall();
         reachTime = Me.Reach.GetReachTime();

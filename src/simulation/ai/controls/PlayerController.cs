@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Shared by AI players and users' players: the race for the ball, the direction in which the player wants to run, and
 /// the movement and ball commands that follow from both.</summary>
-public partial class PlayerController : PlayerControllerBase
+public abstract partial class PlayerController : PlayerControllerBase
 {
     /// <summary>From this `reachAdvantage` on, the player need not hurry to the ball.</summary>
     static readonly SFix kComfortableAdvantage = new(11, 10);
@@ -44,7 +44,7 @@ public partial class PlayerController : PlayerControllerBase
     [Scratch] readonly FixSegment pathSegmentA = new();
     [Scratch] readonly FixSegment pathSegmentB = new();
 
-    public PlayerController(MatchSimulation match) : base(match) => ResetActionState();
+    protected PlayerController(MatchSimulation match) : base(match) => ResetActionState();
 
     public MatchPlayer? GetMatchPlayer() => owner as MatchPlayer;
     public MatchTeam GetOwnTeam() => ownTeam;
@@ -102,7 +102,7 @@ public partial class PlayerController : PlayerControllerBase
     }
 
     /// <summary>`speed`: 10000 = 1 m/s.</summary>
-    public virtual void SetMoveIntent(FixVector3 direction, long speed)
+    protected void SetMoveIntent(FixVector3 direction, long speed)
     {
         moveDirection = direction;
         moveSpeed = ToSpeed(speed);
@@ -111,7 +111,7 @@ public partial class PlayerController : PlayerControllerBase
     protected static SFix ToSpeed(long speed) => SFix.FromInt(speed) / 10000;
 
     /// <summary>Makes the player stand still and look at the ball, or ahead when he holds it in his hands.</summary>
-    public virtual void IssueIdleMovement(PlayerCommandList commands)
+    protected void IssueIdleMovement(PlayerCommandList commands)
     {
         // With the ball in his hands, he first turns in the direction of his kick.
         FixVector3 kick = match.GetHolder() == owner ? GetKickDirection(commands) : default;
