@@ -19,17 +19,18 @@ public sealed partial class TeamPositioning
         var ball = match.GetBall().PredictL(0).FlattenZ();
         team.SetControlRatio(awarded ? SFix.kOneAndHalf : SFix.kHalf);
 
-        scratchPlayers.Clear();
+        var outfield = scratchPlayers;
+        outfield.Clear();
         foreach (var player in team.GetPlayers())
         {
             if (!player.IsOnPitch()) continue;
             // At a penalty, the goalkeeper has his heels on the line.
             long fromMiddle = kind == SetPieceType.Penalty && !awarded ? HalfLength - 3000 : HalfLength * 98 / 100;
             if (player.IsGoalkeeper()) player.PlaceAndFace(new(fromMiddle * DefendedSide, 0, 0), ball);
-            else scratchPlayers.Add(player);
+            else outfield.Add(player);
         }
         var positions = new RestartPositions(team, awarded, ball);
-        foreach (var player in scratchPlayers)
+        foreach (var player in outfield)
         {
             var position = positions.Get(player, kind);
             player.PlaceAndFace(kind == SetPieceType.Recording ? position : FindFreePosition(player, position), ball);
@@ -38,14 +39,14 @@ public sealed partial class TeamPositioning
 
         if (!awarded) setPieceTaker = null;
         else if (kind != SetPieceType.Recording) setPieceTaker = SetPieceTakers.ChooseSetPieceTaker(team, kind);
-        if (kind == SetPieceType.Corner) ArrangeCorner(awarded, ball);
+        if (kind == SetPieceType.Corner) ArrangeCorner(outfield, awarded, ball);
         if (setPieceTaker != null)
         {
             PlaceTaker(setPieceTaker, kind, ball);
             match.GetStatistics().AddFreeKickOrCorner(team.GetIndex(), setPieceTaker.GetPlayerData());
         }
         bool makesRoom = kind == SetPieceType.ThrowIn && !match.Options.IsSmallPitch;
-        KeepDistance(ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
+        KeepDistance(outfield, ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
     }
 
     /// <summary>Returns `position` or, if somebody already stands there, a position beside it, away from the middle.</summary>
@@ -68,10 +69,10 @@ public sealed partial class TeamPositioning
         switch (kind)
         {
             case SetPieceType.KickOff or SetPieceType.Tutorial:
-                runCandidates.Clear();
-                DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, 2);
-                if (runCandidates.Count > 0) runCandidates[0].PlaceAndFace(ball + new FixVector3(0, -3000 * side, 0), ball);
-                if (runCandidates.Count > 1) runCandidates[1].PlaceAndFace(new(12000 * side, 89300 * side, 0), ball);
+                candidates.Clear();
+                DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, candidates, 2);
+                if (candidates.Count > 0) candidates[0].PlaceAndFace(ball + new FixVector3(0, -3000 * side, 0), ball);
+                if (candidates.Count > 1) candidates[1].PlaceAndFace(new(12000 * side, 89300 * side, 0), ball);
                 break;
             case SetPieceType.GoalKick:
                 taker.PlaceAndFace(ball + outward * 23 / 10, ball);
@@ -106,9 +107,9 @@ public sealed partial class TeamPositioning
     }
 
     /// <summary>Players who stand too close to the ball are moved back by the whole distance, but not off the pitch.</summary>
-    void KeepDistance(FixVector3 ball, long distance)
+    void KeepDistance(List<MatchPlayer> outfield, FixVector3 ball, long distance)
     {
-        foreach (var player in scratchPlayers)
+        foreach (var player in outfield)
         {
             if (player == setPieceTaker) continue;
             var position = player.GetPosition();
