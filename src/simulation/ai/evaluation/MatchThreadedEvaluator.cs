@@ -2,6 +2,10 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
+/// <summary>A player's position and velocity, as other players perceive them.</summary>
+public readonly record struct PlayerImage(MatchPlayer Player, int Side, PlayerRole Role, FixVector3 Position,
+    FixVector3 Velocity);
+
 /// <summary>A snapshot of all players and the ball's predicted path in one step. Players perceive the match through a snapshot as
 /// old as their reaction time. Positions are extrapolated by its age, and kept close to the real ones.</summary>
 public sealed class MatchThreadedEvaluator(MatchSimulation match)

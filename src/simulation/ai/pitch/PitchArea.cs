@@ -1,5 +1,8 @@
 namespace Simulation;
 
+/// <summary>Groups of pitch areas that the code refers to. The tables define more. `Forbidden` is the penalty area.</summary>
+public enum PitchAreaGroup { AttackedHalf = 1, OwnHalf = 2, Forbidden = 3, CrossPass = 9 }
+
 /// <summary>An area of the pitch: as defined in the tables, in whole metres, and its bounds on the pitch of this match.</summary>
 public sealed class PitchArea
 {

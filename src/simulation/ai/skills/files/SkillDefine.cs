@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>An event of a skill, technique or team strategy, as its file defines it: when it can fire and what it does.</summary>
-public sealed partial class SkillDefine : IComparable<SkillDefine>
+public sealed class SkillDefine : IComparable<SkillDefine>
 {
     /// <summary>The `MatchEventKind` that triggers it.</summary>
     public int ID;
@@ -34,7 +34,7 @@ public struct SkillEventState()
 }
 
 /// <summary>An action of a skill event.</summary>
-public sealed partial class SkillEffectDefine
+public sealed class SkillEffectDefine
 {
     public int ID;
     public string Name = "";
@@ -50,4 +50,22 @@ public sealed partial class SkillEffectDefine
     public readonly int[]?[] Values = new int[]?[4];
     public string OnEventDoCountText = "";
     public int OnEventDoCount;
+}
+
+/// <summary>One condition of a skill event.</summary>
+public sealed class XmlDefinitionEntry
+{
+    public SkillConditionType conditionType;
+    public string name = "";
+    public string comment = "";
+    public int row;
+    public FloatColor color;
+    public string colorText = "";
+
+    /// <summary>The original text and its parsed numbers, null if there is none.</summary>
+    public string? strValue;
+    public int[]? values;
+
+    /// <summary>The areas in `values`, and the corresponding areas of the other half. Set when the events are loaded.</summary>
+    public PitchZoneFlags[]? areaMasks;
 }
