@@ -162,7 +162,8 @@ public sealed partial class HumanPlayerController
         bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && !stickIdle && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
 
-        if (presses && ownTeam.GetSmoothedControlRatio() < SFix.kOne) shownRoute.ShowPress(Me, opponentTeam.GetControlledPlayer());
+        if (presses && ownTeam.GetSmoothedControlRatio() < SFix.kOne)
+            shownRoute.ShowPress(Me, opponentTeam.GetControlledPlayer());
         else shownRoute.HidePress(ownTeam);
     }
 

@@ -47,8 +47,8 @@ public sealed partial class AiPlayerController
         DribbleEvaluator.EvaluateDribble(Me, evaluator, out direction, out speed);
     }
 
-    /// <summary>A user's button presses count: for a pass he gives the ball to any teammate, for a shot he also tries from further
-    /// away, and with sprint he keeps the ball.</summary>
+    /// <summary>A user's button presses count: for a pass he gives the ball to any teammate, for a shot he also tries from
+    /// further away, and with sprint he keeps the ball.</summary>
     CarrierOutlook JudgeSituation(bool headerChance)
     {
         const long requestedShotRange = 260000;

@@ -8,7 +8,8 @@ public sealed partial class AiPlayerController
     {
         bool live = match.IsHoldFlagSet();
         if (match.GetReferee().IsMatchOver) new Celebration(Me, commands).MoveAfterEnd();
-        else if (match.GetStatistics().ShootOut.IsOn && !IsKeeper && !IsRestartHolder) new Celebration(Me, commands).WatchShootOut();
+        else if (match.GetStatistics().ShootOut.IsOn && !IsKeeper && !IsRestartHolder)
+            new Celebration(Me, commands).WatchShootOut();
         else if (!live && match.GetRestartFlag()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);

@@ -16,8 +16,9 @@ public sealed partial class AiPlayerController
 
     /// <summary>Within range he sometimes shoots without looking for a better placed teammate, unless a user has given a
     /// command.</summary>
-    bool RollImmediateShot(in CarrierOutlook outlook) => outlook.shotChance > SFix.kDotOne && !shortPassCommanded && !longPassCommanded
-        && !highPassCommanded && !sprintHeld && match.Random.Random(SFix.kZero, SFix.kOne) < ShotHabits.Of(match).EarlyShotChance;
+    bool RollImmediateShot(in CarrierOutlook outlook) => outlook.shotChance > SFix.kDotOne && !shortPassCommanded
+        && !longPassCommanded && !highPassCommanded && !sprintHeld
+        && match.Random.Random(SFix.kZero, SFix.kOne) < ShotHabits.Of(match).EarlyShotChance;
 
     /// <summary>Considers the middle of the goal and both corners, and shoots if the best of them is open enough.</summary>
     void ConsiderShot(PlayerCommandList commands, FixVector3 goal, long speed, SFix shotBias)

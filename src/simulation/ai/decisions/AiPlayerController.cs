@@ -117,7 +117,8 @@ public sealed partial class AiPlayerController : PlayerController
         if ((canPlayBall || RollReaction()) && challengeDelay.MayTakeBall(Me)) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && RollReaction()) TryTrap(commands, false, false);
-        if (RollReaction() && challengeDelay.MayChallenge(Me) && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        if (RollReaction() && challengeDelay.MayChallenge(Me) && ownTeam.GetSameGroupPartner() != owner)
+            TryInterfere(commands, false);
         // Needs no delay: a slide takes so long that users see it coming.
         var granted = Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding;
         bool slides = slidingCommanded || granted != SpecialMoveCommand.None;

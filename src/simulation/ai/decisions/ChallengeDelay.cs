@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Users see and press later than the AI does. Against them, AI players need at least as long as a human to react, except
-/// at expert difficulty.</summary>
+/// <summary>Users see and press later than the AI does. Against them, AI players need at least as long as a human to react,
+/// except at expert difficulty.</summary>
 struct ChallengeDelay
 {
     /// <summary>The opponent on the ball while the ball is in range for a challenge, and since when it has been.</summary>
@@ -34,13 +34,14 @@ struct ChallengeDelay
     /// feet.</summary>
     public readonly bool MayTakeBall(MatchPlayer me) => MayChallenge(me) || rival?.Reach.CanPlayBall != true;
 
-    /// <summary>Whether the receiver of a user's high pass shields the ball from an AI player. `time`: when he would reach the ball,
-    /// in ms from now.</summary>
+    /// <summary>Whether the receiver of a user's high pass shields the ball from an AI player. `time`: when he would reach the
+    /// ball, in ms from now.</summary>
     public static bool IsShieldedFromBall(MatchPlayer me, int time)
     {
         const long high = 10000;
         const int maxLookAhead = 300;
-        if (me.IsGoalkeeper() || !AppliesTo(me) || me.GetTeam().GetOpponent().GetSameGroupPartner() is not { } receiver) return false;
+        if (me.IsGoalkeeper() || !AppliesTo(me) || me.GetTeam().GetOpponent().GetSameGroupPartner() is not { } receiver)
+            return false;
         var ball = me.GetMatch().GetBall();
         var meeting = ball.PredictL(time);
         if (ball.CurrentPos().z < high && meeting.z < high) return false;

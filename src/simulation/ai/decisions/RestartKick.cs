@@ -69,12 +69,13 @@ readonly record struct RestartKick(PlayerActionType Type, FixVector3 Target)
         RestartKick? ChooseKickFromHands()
         {
             const int patienceMs = 2200;
-            var target = new FixVector3((long)(SFix.FromInt(halfLength * side) * SFix.kDotSix), RandomBetween(-width / 2, width / 2),
-                0);
+            var target = new FixVector3((long)(SFix.FromInt(halfLength * side) * SFix.kDotSix),
+                RandomBetween(-width / 2, width / 2), 0);
             if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, taker) is not { } receiver) return PlayForward();
             if (IsFree(receiver)) return new(PlayerActionType.HighPass, target);
             if (taker.Reach.GetFlagHeldTime() <= patienceMs) return null;
-            return Play(PlayerActionType.HighPass, RandomBetween(0, halfLength / 4) * -side, RandomBetween(-width / 4, width / 4));
+            return Play(PlayerActionType.HighPass, RandomBetween(0, halfLength / 4) * -side,
+                RandomBetween(-width / 4, width / 4));
         }
 
         /// <summary>Whether the goalkeeper can pass to this teammate: no opponent can intercept, and he is not so close that the

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>A run to the ball. `Speed` in m/s. `LookAt`: the point that the player looks at. `Time`: when he meets the ball, in ms
-/// from now.</summary>
+/// <summary>A run to the ball. `Speed` in m/s. `LookAt`: the point that the player looks at. `Time`: when he meets the ball, in
+/// ms from now.</summary>
 public readonly record struct PlannedRun(FixVector3 Direction, SFix Speed, FixVector3 LookAt, uint Time);
 
 /// <summary>The best point found so far for meeting the ball. Times in ms.</summary>
@@ -182,7 +182,8 @@ public static partial class DribbleEvaluator
 
         SFix speedFactor = SFix.kDotSeven
             + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
-        SFix speed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * speedFactor)) / 10000;
+        SFix speed =
+            SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * speedFactor)) / 10000;
         if (speed >= GameDefines.kDribbleVelocity)
         {
             // Close to the usual speed of a gait.

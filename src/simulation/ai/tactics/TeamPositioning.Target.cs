@@ -33,8 +33,8 @@ public sealed partial class TeamPositioning
             high = (long)(SFix.FromInt(middle.y) + width * halfWidth),
             lateralPoint = focus.y,
             lateralPull = SFix.kHalf * attack + SFix.kDotTwo * defence,
-            middleTarget = BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus), GetTacticValue(role, DefenseMidfieldFocus),
-                attack, focus.x),
+            middleTarget = BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus),
+                GetTacticValue(role, DefenseMidfieldFocus), attack, focus.x),
             middlePull = Blend(role, OffenseMidfieldFocusStrength, DefenseMidfieldFocusStrength, attack),
         };
         SFix pull = match.Options.IsSmallPitch ? SFix.kDotThree * attack + SFix.kDotThree * defence
@@ -50,8 +50,8 @@ public sealed partial class TeamPositioning
     SFix Blend(PlayerRole role, TeamTacticParam attacking, TeamTacticParam defending, SFix attack) =>
         GetTacticValue(role, attacking) * attack + GetTacticValue(role, defending) * (SFix.kOne - attack);
 
-    /// <summary>The middle of the block follows the ball and, to a small extent, the course of the match. `depth` and `width`: its
-    /// size as fractions of the pitch.</summary>
+    /// <summary>The middle of the block follows the ball and, to a small extent, the course of the match. `depth` and `width`:
+    /// its size as fractions of the pitch.</summary>
     FixVector3 GetBlockMiddle(MatchPlayer player, PlayerRole role, FixVector3 focus, SFix attack, SFix depth, SFix width)
     {
         const long fullBackAdvance = 200000;
