@@ -62,7 +62,7 @@ public sealed partial class AiPlayerController
     {
         if (lastActionType == PlayerActionType.None || kind == SetPieceType.KickOff)
         {
-            if (RestartKick.Choose(Me, kind) is not { } chosen) return default;
+            if (new RestartKickChoice(Me).Choose(kind) is not { } chosen) return default;
             lastActionType = chosen.Type;
             lastActionTarget = chosen.Target;
         }
