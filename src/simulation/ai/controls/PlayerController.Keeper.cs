@@ -5,6 +5,10 @@ public partial class PlayerController
 {
     static readonly SFix kBaseSaveChance = new(35, 100);
 
+    /// <summary>Added to the goalkeeper's stamina while he faces a hard shot: what the opponents' skills and tactic routines have
+    /// cost him.</summary>
+    [Scratch] SFix staminaOffset;
+
     protected void IssueDeflect(PlayerCommandList commands, bool hold)
     {
         const long range = 200000;

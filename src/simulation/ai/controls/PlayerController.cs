@@ -7,6 +7,10 @@ public abstract partial class PlayerController : PlayerControllerBase
     /// <summary>From this `reachAdvantage` on, the player need not hurry to the ball.</summary>
     static readonly SFix kComfortableAdvantage = new(11, 10);
 
+    /// <summary>Below this control ratio the team is about to lose the ball, and players near the ball react immediately instead
+    /// of to the smoothed ratio.</summary>
+    static readonly SFix kBallAlmostLost = SFix.kDotFour;
+
     /// <summary>Desired running direction, and speed in m/s.</summary>
     protected FixVector3 moveDirection;
     protected SFix moveSpeed;
@@ -36,10 +40,6 @@ public abstract partial class PlayerController : PlayerControllerBase
     /// <summary>When a user took over this player, and for how many ms his running is assisted after that.</summary>
     protected ulong takeOverTime;
     protected uint takeOverFadeMs;
-
-    /// <summary>Added to the goalkeeper's stamina while he faces a hard shot: what the opponents' skills and tactic routines have
-    /// cost him.</summary>
-    [Scratch] protected SFix staminaOffset;
 
     [Scratch] readonly FixSegment pathSegmentA = new();
     [Scratch] readonly FixSegment pathSegmentB = new();
@@ -91,6 +91,33 @@ public abstract partial class PlayerController : PlayerControllerBase
         bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
         bool isReceiver = !onBall && ownTeam.GetSameGroupPartner() == owner;
         evaluator = match.Memory.GetEvaluatorAtTime(onBall || isReceiver ? 0 : GetReactionDelay());
+    }
+
+    public void RefreshReachInfo()
+    {
+        opponentFirstToBall = opponentTeam.GetFirstToBall();
+        reachTime = Me.Reach.GetReachTime();
+    }
+
+    public void UpdateBallSituation()
+    {
+        MatchPlayer me = Me;
+        canPlayBall = me.Reach.CanPlayBall;
+        canPlayBallUncontested = me.Reach.IsFirstToBall;
+        ownSideInControl = match.GetControlSide() == ownTeam.GetIndex();
+        opponentCanPlayBall = opponentTeam.CanPlayBall();
+        opponentMinReachTime = opponentTeam.GetMinReachTime();
+        reachAdvantage = SFix.FromInt(opponentMinReachTime + 200) / (reachTime + SFix.FromInt(200));
+        rawControlRatio = ownTeam.GetRawControlRatio();
+        controlFactor = ownTeam.GetSmoothedControlRatio();
+        if (rawControlRatio < kBallAlmostLost)
+        {
+            FixVector3 ball = match.GetBall().PredictL(300).FlattenZ();
+            SFix smoothedWeight = SFixMath.InverseLerpLong(FixVector3.Distance(ball, me.GetPosition()), 30000, 200000);
+            smoothedWeight *= smoothedWeight;
+            controlFactor = controlFactor * smoothedWeight + rawControlRatio * (SFix.kOne - smoothedWeight);
+        }
+        winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
     }
 
     public override void Release()
