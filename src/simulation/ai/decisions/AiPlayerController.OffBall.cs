@@ -79,7 +79,8 @@ public sealed partial class AiPlayerController
     {
         if (run == OffBallRunKind.None) return;
         var goalLine = new FixVector3(ownTeam.GetAttackDirection() * match.Defines.pitchHalfWL, ownPoint.y / 2, 0);
-        targetCandidates.Add(InfluenceSource.Pull(run == OffBallRunKind.ForwardRun ? goalLine : Me.GetCrossRunTarget(), 2));
+        var target = run == OffBallRunKind.ForwardRun ? goalLine : Me.GetCrossRunTarget();
+        targetCandidates.Add(InfluenceSource.Pull(target, weight: 2));
     }
 
     /// <summary>Keeps him away from the three opponents nearest to a point between him and the teammate on the ball. They count
@@ -95,7 +96,7 @@ public sealed partial class AiPlayerController
         {
             var point = GetPerceivedPosition(evaluator, opponent);
             point += (point - controlledPoint).NormalizedOr(default) * 2;
-            targetCandidates.Add(InfluenceSource.FadingPush(point, weight, isRunning ? 2 : 5, SFix.kDotSeven));
+            targetCandidates.Add(InfluenceSource.FadingPush(point, weight, radius: isRunning ? 2 : 5, exponent: SFix.kDotSeven));
         }
     }
 
@@ -132,7 +133,8 @@ public sealed partial class AiPlayerController
     {
         for (uint ms = 200; ms <= 650; ms += 150)
             targetCandidates.Add(
-                InfluenceSource.FadingPush(evaluator.GetPredictedPosition(ms, Me).FlattenZ(), SFix.kOne, 2, SFix.kHalf));
+                InfluenceSource.FadingPush(evaluator.GetPredictedPosition(ms, Me).FlattenZ(), weight: SFix.kOne, radius: 2,
+                    exponent: SFix.kHalf));
     }
 
     /// <summary>The position of a player in 0.1 s, as perceived by this player.</summary>

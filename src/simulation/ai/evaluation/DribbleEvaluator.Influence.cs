@@ -49,7 +49,8 @@ public static partial class DribbleEvaluator
     public static void EvaluateDribble(MatchPlayer player, MatchThreadedEvaluator evaluator, out FixVector3 direction,
         out long speed)
     {
-        const long behindLine = 50000;
+        const long behindLine = 50000, pullFadesWithin = 100000, offTheGround = 5000;
+        const int countedOpponents = 5;
         var match = player.GetMatch();
         var position = player.GetPosition();
         var velocity = player.GetVelocity();
@@ -61,17 +62,18 @@ public static partial class DribbleEvaluator
 
         var opponents = match.Scratch.playerScratch;
         opponents.Clear();
-        CollectNearestTeamPlayers(team.GetOpponent(), position, false, opponents, 5);
+        CollectNearestTeamPlayers(team.GetOpponent(), position, false, opponents, countedOpponents);
         foreach (var opponent in opponents)
         {
             var image = evaluator.GetPlayerImage(opponent);
-            sources.Add(InfluenceSource.FadingPush(image.Position + image.Velocity * SFix.kOneFourth, 2, 10, SFix.kOne));
+            sources.Add(InfluenceSource.FadingPush(image.Position + image.Velocity * SFix.kOneFourth, weight: 2, radius: 10,
+                exponent: SFix.kOne));
         }
 
         long touchLine = (defines.pitchHalfHL + behindLine) * SFixMath.SignLong(position.y);
         long goalLine = (defines.pitchHalfWL + behindLine) * SFixMath.SignLong(position.x);
-        sources.Add(InfluenceSource.FadingPush(new(position.x, touchLine, 0), 4, 10, SFix.kDotSeven));
-        sources.Add(InfluenceSource.FadingPush(new(goalLine, position.y, 0), 4, 10, SFix.kDotSeven));
+        foreach (var line in (ReadOnlySpan<FixVector3>)[new(position.x, touchLine, 0), new(goalLine, position.y, 0)])
+            sources.Add(InfluenceSource.FadingPush(line, weight: 4, radius: 10, exponent: SFix.kDotSeven));
 
         // Near the halfway line he may stay on his wing. The closer he gets to the goal, the more he heads for its middle.
         SFix magnet = tactics.TacticParams.GetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kHalf);
@@ -83,12 +85,12 @@ public static partial class DribbleEvaluator
         drive *= SFix.kOne + player.GetStat(PlayerProperty.SpecialDribbleBias) * 5;
         sources.Add(InfluenceSource.Pull(team.AttackedGoal.WithY(y), drive));
 
-        var movement = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
+        var movement = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, pullFadesWithin);
         direction = movement.NormalizedOr(player.GetFacing());
         long desiredSpeed = GameplayTuning.GetRunSpeed(movement.Magnitude()) / 2;
         speed = AnimationLibrary.SnapSpeed(
             SFixMath.ClampLong(desiredSpeed, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
-        if (player.Reach.CanPlayBall && evaluator.GetPredictedPosition(0, null).z > 5000)
+        if (player.Reach.CanPlayBall && evaluator.GetPredictedPosition(0, null).z > offTheGround)
             speed = Math.Min(speed, GameDefines.kDribbleVelocityL);
     }
 }
