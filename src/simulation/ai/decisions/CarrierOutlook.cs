@@ -21,8 +21,8 @@ struct CarrierOutlook
     // Weights of the factors in a player's situation
     SFix aheadWeight, aroundWeight, goalWeight;
 
-    /// <summary>`headerChance`: the ball comes at head height. `keepMargin` and `shotRange` apply to a player without any
-    /// bias.</summary>
+    /// <summary>`headerChance`: the ball comes at head height. `keepMargin` and `shotRange`: values for a player
+    /// without any bias.</summary>
     public CarrierOutlook(MatchPlayer me, MatchThreadedEvaluator evaluator, bool headerChance, SFix keepMargin, long shotRange)
     {
         var team = me.GetTeam();

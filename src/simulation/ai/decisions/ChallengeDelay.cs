@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Users see and press later than the AI does. Against them, AI players need at least as long as a human to react,
-/// except at expert difficulty.</summary>
+/// <summary>Delays the challenges of AI players against users, who see and press later than the AI does: AI players need at least
+/// as long as a human to react, except at expert difficulty.</summary>
 struct ChallengeDelay
 {
     /// <summary>The opponent on the ball while the ball is in range for a challenge, and since when it has been.</summary>

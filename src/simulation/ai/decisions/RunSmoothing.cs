@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Positions without the ball shift all the time. A player who followed every change immediately would start, stop and
-/// turn several times a second. The further away the ball is, the more calmly he reacts.</summary>
+/// <summary>Calms runs without the ball. Positions shift all the time, and a player who followed every change immediately would
+/// start, stop and turn several times a second. The further away the ball is, the more calmly he reacts.</summary>
 public struct RunSmoothing
 {
     /// <summary>The shortest distance that is worth running.</summary>
