@@ -103,29 +103,18 @@ public sealed partial class AiPlayerController
         bool mayPass = Me.Skills.IsInputReady(InputButton.Pass), mayShoot = Me.Skills.IsInputReady(InputButton.Shot);
         if (IsTaker && ownTeam.GetPositioning().GetSetPieceKind() == SetPieceType.ThrowIn) mayShoot = false;
 
-        if (mayPass && Buttons.IsRequested(e_ButtonFunction_ShortPass))
-        {
-            BeginKick(e_ButtonFunction_ShortPass, PlayerEffectManager.kBuff5BlueEffect);
-            shortPassCommanded = true;
-        }
-        if (mayPass && Buttons.IsRequested(e_ButtonFunction_LongPass))
-        {
-            BeginKick(e_ButtonFunction_LongPass, PlayerEffectManager.kBuff5YellowEffect);
-            longPassCommanded = true;
-        }
-        if (mayPass && (IsPressed(e_ButtonFunction_HighPass) || IsPressed(e_ButtonFunction_ChipPass)))
-        {
-            BeginKick(IsPressed(e_ButtonFunction_ChipPass) ? e_ButtonFunction_ChipPass : e_ButtonFunction_HighPass,
-                PlayerEffectManager.kBuff5YellowEffect);
-            highPassCommanded = true;
-        }
-        if (mayShoot && Buttons.IsRequested(e_ButtonFunction_Shot))
-        {
-            BeginKick(e_ButtonFunction_Shot, PlayerEffectManager.kBuff5RedEffect);
-            shotCommanded = true;
-        }
-
-        if (canPlayBall) Buttons.SendTeammateForward();
+        var buttons = Buttons;
+        if (mayPass && buttons.IsRequested(e_ButtonFunction_ShortPass))
+            BeginKick(e_ButtonFunction_ShortPass, ref shortPassCommanded, PlayerEffectManager.kBuff5BlueEffect);
+        if (mayPass && buttons.IsRequested(e_ButtonFunction_LongPass))
+            BeginKick(e_ButtonFunction_LongPass, ref longPassCommanded, PlayerEffectManager.kBuff5YellowEffect);
+        if (mayPass && IsPressed(e_ButtonFunction_ChipPass))
+            BeginKick(e_ButtonFunction_ChipPass, ref highPassCommanded, PlayerEffectManager.kBuff5YellowEffect);
+        else if (mayPass && IsPressed(e_ButtonFunction_HighPass))
+            BeginKick(e_ButtonFunction_HighPass, ref highPassCommanded, PlayerEffectManager.kBuff5YellowEffect);
+        if (mayShoot && buttons.IsRequested(e_ButtonFunction_Shot))
+            BeginKick(e_ButtonFunction_Shot, ref shotCommanded, PlayerEffectManager.kBuff5RedEffect);
+        if (canPlayBall) buttons.SendTeammateForward();
 
         // Kicks take precedence over sprinting.
         if (userCommandMode != UserCommandMode.None) return;
@@ -144,12 +133,13 @@ public sealed partial class AiPlayerController
         userCommandButton = button;
     }
 
-    void BeginKick(ButtonFunction button, string effect)
+    void BeginKick(ButtonFunction button, ref bool flag, string effect)
     {
         BeginCommand(UserCommandMode.Ball, button);
         // A swipe only counts during the button press in which it was made.
         userSwipeDirection = SwipeDirection.None;
         ClearCommandFlags();
+        flag = true;
         ShowCommandEffect(effect);
     }
 
