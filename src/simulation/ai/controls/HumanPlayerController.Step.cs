@@ -68,26 +68,13 @@ public sealed partial class HumanPlayerController
     {
         const uint ahead = 200;
         var position = Me.GetPosition();
-        var command = commands.AcquireCommand();
+        var toBall = (DribbleEvaluator.PredictDribble(Me, evaluator, ahead) - position).FlattenZ();
+        var command = specialMoves == SpecialMoveCommand.Charge
+            ? commands.Begin(PlayerActionType.Movement, Me.GetFacing(), GameDefines.kSprintVelocity)
+            : commands.Begin(PlayerActionType.Sliding, toBall.NormalizedOr(GetAttackVector()), moveSpeed);
         command.specialMoves |= specialMoves;
-        if (specialMoves == SpecialMoveCommand.Charge)
-        {
-            command.actionType = PlayerActionType.Movement;
-            command.desiredDirection = Me.GetFacing();
-            command.desiredVelocity = GameDefines.kSprintVelocity;
-        }
-        else
-        {
-            command.actionType = PlayerActionType.Sliding;
-            command.mustMeetBall = specialMoves == SpecialMoveCommand.None
-                && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
-            var ball = DribbleEvaluator.PredictDribble(Me, evaluator!, ahead);
-            command.desiredDirection = (ball - position).FlattenZ()
-                .NormalizedOr(new FixVector3(ownTeam.GetAttackDirection() * 10000, 0, 0));
-            command.desiredVelocity = moveSpeed;
-        }
-        command.hasDesiredDirection = command.hasDesiredLookAt = true;
-        command.desiredLookAt = (position + Me.GetVelocity() / 10 + command.desiredDirection * 10).FlattenZ();
+        command.mustMeetBall = specialMoves == SpecialMoveCommand.None && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
+        command.LookAt((position + Me.GetVelocity() / 10 + command.desiredDirection * 10).FlattenZ());
         command.isFree = false;
     }
 

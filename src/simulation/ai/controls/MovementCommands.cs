@@ -1,18 +1,29 @@
 namespace Simulation;
 
-/// <summary>Commands that move a player without the ball.</summary>
+/// <summary>Commands that move a player.</summary>
 static class MovementCommands
 {
-    /// <summary>`speed` in m/s.</summary>
-    public static void AddMovement(this PlayerCommandList commands, FixVector3 direction, SFix speed, FixVector3 lookAt)
+    /// <summary>Returns a command to complete: clear its `isFree` last. `speed` in m/s.</summary>
+    public static PlayerCommand Begin(this PlayerCommandList commands, PlayerActionType action, FixVector3 direction, SFix speed)
     {
         var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Movement;
+        command.actionType = action;
         command.hasDesiredDirection = true;
         command.desiredDirection = direction;
         command.desiredVelocity = speed;
+        return command;
+    }
+
+    public static void LookAt(this PlayerCommand command, FixVector3 point)
+    {
         command.hasDesiredLookAt = true;
-        command.desiredLookAt = lookAt;
+        command.desiredLookAt = point;
+    }
+
+    public static void AddMovement(this PlayerCommandList commands, FixVector3 direction, SFix speed, FixVector3 lookAt)
+    {
+        var command = commands.Begin(PlayerActionType.Movement, direction, speed);
+        command.LookAt(lookAt);
         command.isFree = false;
     }
 
@@ -20,13 +31,9 @@ static class MovementCommands
     /// `specialvar1`.</summary>
     public static void AddSpecialClip(this PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
     {
-        var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Special;
+        var command = commands.Begin(PlayerActionType.Special, direction, speed);
         command.hasSpecialVar1 = true;
         command.specialVar1 = clip;
-        command.hasDesiredDirection = true;
-        command.desiredDirection = direction;
-        command.desiredVelocity = speed;
         command.isFree = false;
     }
 

@@ -12,7 +12,7 @@ public partial class PlayerController
     bool IsBallOutOfReach() =>
         FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > GameDefines.kBallDistanceOptimizeThresholdL;
 
-    FixVector3 GetAttackVector() => new(10000 * ownTeam.GetAttackDirection(), 0, 0);
+    protected FixVector3 GetAttackVector() => new(10000 * ownTeam.GetAttackDirection(), 0, 0);
 
     /// <summary>How well the opponent shields the ball: 1 if he is between player and ball, -1 if the ball is on the player's
     /// side of him.</summary>
@@ -48,11 +48,7 @@ public partial class PlayerController
             && (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))
             return;
 
-        PlayerCommand command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.BallControl;
-        command.hasDesiredDirection = true;
-        command.desiredDirection = moveDirection;
-        command.desiredVelocity = moveSpeed;
+        PlayerCommand command = commands.Begin(PlayerActionType.BallControl, moveDirection, moveSpeed);
         if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
         SpecialMoveCommand moves = me.Skills.GetTimedMoveCommand();
         command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
@@ -68,16 +64,12 @@ public partial class PlayerController
                 command.desiredDirection = facing.RotateXY(turn > SFix.kZero ? kLimitedTurn : -kLimitedTurn);
         }
 
-        command.hasDesiredLookAt = true;
+        command.LookAt(me.GetPosition() + me.GetVelocity() / 5 + command.desiredDirection * 10);
         if ((moves & SpecialMoveCommand.CrossOver) != 0)
         {
             command.actionType = PlayerActionType.FakeShot;
-            command.desiredLookAt = me.GetTeam().AttackedGoal;
             command.specialMoves |= SpecialMoveCommand.CrossOver;
-        }
-        else
-        {
-            command.desiredLookAt = me.GetPosition() + me.GetVelocity() / 5 + command.desiredDirection * 10;
+            command.LookAt(me.GetTeam().AttackedGoal);
         }
         command.isFree = false;
     }
@@ -94,11 +86,7 @@ public partial class PlayerController
                 || opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
             return;
 
-        PlayerCommand command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Trap;
-        command.hasDesiredDirection = true;
-        command.desiredDirection = moveDirection;
-        command.desiredVelocity = moveSpeed;
+        PlayerCommand command = commands.Begin(PlayerActionType.Trap, moveDirection, moveSpeed);
         if (me.IsGoalkeeper() && !team.IsPlayerControlled(me.GetPlayerIndex()))
         {
             command.desiredDirection = GetAttackVector();
@@ -106,8 +94,7 @@ public partial class PlayerController
         }
         if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
         if (knockOn) command.specialMoves |= SpecialMoveCommand.KnockOn;
-        command.hasDesiredLookAt = true;
-        command.desiredLookAt = me.GetPosition() + me.GetVelocity() * 3 / 10 + command.desiredDirection * 10;
+        command.LookAt(me.GetPosition() + me.GetVelocity() * 3 / 10 + command.desiredDirection * 10);
         command.isFree = false;
     }
 

@@ -8,12 +8,8 @@ public partial class PlayerController
     {
         if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl) return;
         if (!forced && GetChallengeFactor() < SFix.kDotFour || IsOpponentKicking()) return;
-        PlayerCommand command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Interfere;
-        command.hasDesiredDirection = true;
+        PlayerCommand command = commands.Begin(PlayerActionType.Interfere, moveDirection, moveSpeed);
         command.bestDirectionOnly = forced ? TriState.False : TriState.True;
-        command.desiredDirection = moveDirection;
-        command.desiredVelocity = moveSpeed;
         command.isFree = false;
     }
 
@@ -58,14 +54,10 @@ public partial class PlayerController
         // In his own penalty area he stays on his feet, unless he can block a shot.
         if (!forced && match.Defines.IsInBox(ball, ownTeam.GetDefendedSide()) && !IsOpponentShooting()) return;
 
-        PlayerCommand command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Sliding;
+        FixVector3 direction = (ball.FlattenZ() - ahead).NormalizedOr(GetAttackVector());
+        PlayerCommand command = commands.Begin(PlayerActionType.Sliding, direction, GameDefines.kSprintVelocity);
         command.specialMoves = specialMoves;
-        command.hasDesiredDirection = true;
-        command.desiredDirection = (ball.FlattenZ() - ahead).NormalizedOr(GetAttackVector());
-        command.hasDesiredLookAt = true;
-        command.desiredVelocity = GameDefines.kSprintVelocity;
-        command.desiredLookAt = me.GetPosition() + me.GetVelocity() / 10 + command.desiredDirection * 10;
+        command.LookAt(me.GetPosition() + me.GetVelocity() / 10 + direction * 10);
         command.isFree = false;
     }
 }

@@ -46,11 +46,6 @@ public partial class PlayerController
         MatchPlayer me = Me;
         FixVector3 direction = moveDirection;
         SFix speed = moveSpeed;
-        PlayerCommand command = commands.AcquireCommand();
-        command.specialMoves |= me.Skills.GetTimedMoveCommand() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
-        command.actionType = PlayerActionType.Movement;
-        command.hasDesiredDirection = true;
-        command.hasDesiredLookAt = true;
 
         // The faster he runs, the less he turns towards the ball.
         long pace = (long)(SFix.Min(speed, me.GetMoveStateVelocity()) * 10000);
@@ -64,10 +59,12 @@ public partial class PlayerController
         if (keepOwnMove) assist.weight = SFix.kZero;
 
         FixVector3 mix = direction * speed * (SFix.kOne - assist.weight) + assist.direction * assist.speed * assist.weight;
-        command.desiredVelocity = ToSpeed(AnimationLibrary.ClampSpeed(mix.Magnitude()));
-        command.desiredDirection =
-            command.desiredVelocity < GameDefines.kIdleDribbleSwitch ? assist.look : mix.NormalizedOr(direction);
-        command.desiredLookAt = position + assist.look * 10;
+        SFix mixedSpeed = ToSpeed(AnimationLibrary.ClampSpeed(mix.Magnitude()));
+        bool stands = mixedSpeed < GameDefines.kIdleDribbleSwitch;
+        PlayerCommand command =
+            commands.Begin(PlayerActionType.Movement, stands ? assist.look : mix.NormalizedOr(direction), mixedSpeed);
+        command.specialMoves |= me.Skills.GetTimedMoveCommand() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
+        command.LookAt(position + assist.look * 10);
         command.isFree = false;
     }
 

@@ -40,20 +40,14 @@ public sealed partial class AiPlayerController
             lastActionType = PlayerActionType.Shot;
             lastActionTarget = ownTeam.AttackedGoal.WithY(offset + beyondPost * SFixMath.SignLong(offset));
         }
-        return Shoot(commands, lastActionTarget, match.Random.Random(SFix.kDotTwo, SFix.kDotSix));
+        return ShootAtTarget(commands, match.Random.Random(SFix.kDotTwo, SFix.kDotSix));
     }
 
-    FixVector3 Shoot(PlayerCommandList commands, FixVector3 target, SFix power)
+    FixVector3 ShootAtTarget(PlayerCommandList commands, SFix power)
     {
-        var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.Shot;
-        var kick = command.kickMotion;
-        kick.Reset();
-        kick.kickDirection = kick.aimDirection = (target - Me.GetPosition())
-            .NormalizedOr(new(ownTeam.GetAttackDirection() * 10000, 0, 0));
-        kick.kickPower = power;
-        command.isFree = false;
-        return kick.kickDirection;
+        var direction = (lastActionTarget - Me.GetPosition()).NormalizedOr(GetAttackVector());
+        AddShot(commands, direction, power);
+        return direction;
     }
 
     /// <summary>A kick is chosen once and then stays the same until it is taken, except for kick-offs. Returns its direction, or
@@ -66,7 +60,7 @@ public sealed partial class AiPlayerController
             lastActionType = chosen.Type;
             lastActionTarget = chosen.Target;
         }
-        if (lastActionType == PlayerActionType.Shot) return Shoot(commands, lastActionTarget, GetFreeKickPower());
+        if (lastActionType == PlayerActionType.Shot) return ShootAtTarget(commands, GetFreeKickPower());
         var receiver = DribbleEvaluator.FindNearestTeamPlayer(ownTeam, lastActionTarget, false, Me);
         var command = commands.AcquireCommand();
         command.actionType = lastActionType;

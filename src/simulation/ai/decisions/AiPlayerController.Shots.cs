@@ -50,19 +50,26 @@ public sealed partial class AiPlayerController
         long ahead = ownTeam.GetAttackDirection(), goalX = goal.x + ahead * behindLine;
         SFix inaccuracy = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
         if (inaccuracy > SFix.kZero) y += (long)(match.Random.Random(-inaccuracy, inaccuracy) * 10000);
-        var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
+        var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(GetAttackVector());
         // Compensates for his own movement, which the ball keeps.
         var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
 
+        var command = AddShot(commands, (toGoal * 7 / 10 - run * 3 / 10).Normalized(),
+            GetShotPower(FixVector3.Distance(goal, position)));
+        command.desiredVelocity = ToSpeed(speed);
+        command.kickMotion.autoDirection = SFix.kOne;
+    }
+
+    static PlayerCommand AddShot(PlayerCommandList commands, FixVector3 direction, SFix power)
+    {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Shot;
-        command.desiredVelocity = ToSpeed(speed);
         var kick = command.kickMotion;
         kick.Reset();
-        kick.kickDirection = kick.aimDirection = (toGoal * 7 / 10 - run * 3 / 10).Normalized();
-        kick.autoDirection = SFix.kOne;
-        kick.kickPower = GetShotPower(FixVector3.Distance(goal, position));
+        kick.kickDirection = kick.aimDirection = direction;
+        kick.kickPower = power;
         command.isFree = false;
+        return command;
     }
 
     /// <summary>Longer shots are hit harder. Some are overhit and go over the bar, mainly from outside the box.</summary>
