@@ -184,7 +184,7 @@ public sealed partial class HumanPlayerController : PlayerController
         inputDirection = lastInputDirection;
         UpdateBallSituation();
 
-        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickPressed()))
+        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || Buttons.IsKickPressed()))
             CancelUserCommand();
         // A user who is pressing the opponent can slide without releasing the first button.
         if (userCommandMode == UserCommandMode.Defence && userCommandButton != e_ButtonFunction_Sliding
@@ -213,14 +213,10 @@ public sealed partial class HumanPlayerController : PlayerController
     bool IsKickReplaced()
     {
         if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
-        return (IsPressed(e_ButtonFunction_ShortPass) || IsKickPressed())
+        return Buttons.IsKickPressed()
             && !(Me.GetPlayback().startClock >= commandTime && Me.IsPlannedTouchAhead()
                 && Me.GetCurrentActionType().IsKick());
     }
-
-    /// <summary>Keys only send these buttons while the team has the ball.</summary>
-    bool IsKickPressed() => IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_HighPass)
-        || IsPressed(e_ButtonFunction_ChipPass) || IsPressed(e_ButtonFunction_Shot);
 
     void ChooseCommand()
     {

@@ -45,6 +45,19 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
         _ => button,
     });
 
+    static readonly ButtonFunction[] kickButtons =
+    [
+        e_ButtonFunction_ShortPass, e_ButtonFunction_LongPass, e_ButtonFunction_HighPass, e_ButtonFunction_ChipPass,
+        e_ButtonFunction_Shot,
+    ];
+
+    public bool IsKickPressed(ButtonFunction? except = null)
+    {
+        foreach (var kick in kickButtons)
+            if (kick != except && input.IsNewlyPressed(kick)) return true;
+        return false;
+    }
+
     /// <summary>The kind of command that a button gives. For skills that stand in for a button.</summary>
     public static UserCommandMode GetModeOf(ButtonFunction button) => button switch
     {

@@ -34,17 +34,11 @@ public sealed partial class AiPlayerController
             return;
         }
         // Another kick button replaces the pending kick.
-        if (userCommandMode == UserCommandMode.Ball && IsAnotherKickPressed()) CancelUserCommand();
+        if (userCommandMode == UserCommandMode.Ball && Buttons.IsKickPressed(except: userCommandButton)) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker))
             ReadUserCommand(Buttons.MeanKicks(reachAdvantage, kicksWin: false));
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
     }
-
-    bool IsAnotherKickPressed() => IsOtherPressed(e_ButtonFunction_ShortPass) || IsOtherPressed(e_ButtonFunction_LongPass)
-        || IsOtherPressed(e_ButtonFunction_HighPass) || IsOtherPressed(e_ButtonFunction_ChipPass)
-        || IsOtherPressed(e_ButtonFunction_Shot);
-
-    bool IsOtherPressed(ButtonFunction button) => button != userCommandButton && IsPressed(button);
 
     void FollowCommandButton()
     {
