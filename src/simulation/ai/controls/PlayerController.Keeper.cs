@@ -20,8 +20,6 @@ public partial class PlayerController
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Deflect;
         command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect);
-        command.hasDesiredDirection = false;
-        command.hasDesiredLookAt = false;
         command.touchOutcome = match.ShotsAlwaysScore ? BallTouchOutcome.Miss
             : hold ? BallTouchOutcome.HoldBall
             : RateDeflectTouch();

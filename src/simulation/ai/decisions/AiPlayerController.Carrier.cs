@@ -36,7 +36,7 @@ public sealed partial class AiPlayerController
         if (headsAtGoal || !headerChance && RollImmediateShot(outlook)) ConsiderShot(commands, goal, speed, SFix.kOne);
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
         else if (IsTrappedAtTouchLine(position)) ClearIntoTouch(commands, position);
-        else if (IsTrappedAtGoalLine(position)) Clear(commands, GetDirectionOverGoalLine(position), SFix.kDotFour);
+        else if (IsTrappedAtGoalLine(position)) ClearOverGoalLine(commands, position);
         // From further out, he only heads at goal when a user asks for a shot.
         if (!headerChance || shotCommanded && !headsAtGoal)
         {
@@ -65,14 +65,9 @@ public sealed partial class AiPlayerController
     void ReleaseUnderThreat(PlayerCommandList commands, bool hasPass, SFix safety)
     {
         SFix danger = GetDangerNearGoal(AttackWeight, 160000);
-        if (Me.GetAssignedFormationEntry().role == PlayerRole.GK)
-        {
-            if (reachAdvantage < 3) PlayHighBallAway(commands);
-        }
-        else if ((!hasPass || safety < danger) && reachAdvantage < SFix.kDotNine + danger * 8 / 10)
-        {
-            PlayHighBallAway(commands);
-        }
+        bool isThreatened = Me.GetAssignedFormationEntry().role == PlayerRole.GK ? reachAdvantage < 3
+            : (!hasPass || safety < danger) && reachAdvantage < SFix.kDotNine + danger * 8 / 10;
+        if (isThreatened) PlayHighBallAway(commands);
     }
 
     /// <summary>Whether he is in his own half and near a touchline, with an opponent close to him.</summary>
@@ -93,8 +88,8 @@ public sealed partial class AiPlayerController
             && Math.Abs(position.y) > match.Defines.goalHalfWidthL + besidePost && Me.GetDistanceToNearestOpponent() < close;
     }
 
-    FixVector3 GetDirectionOverGoalLine(FixVector3 position) =>
-        new(ownTeam.GetDefendedSide() * 10000, SFixMath.SignLong(position.y) * 5000, 0);
+    void ClearOverGoalLine(PlayerCommandList commands, FixVector3 position) =>
+        Clear(commands, new(ownTeam.GetDefendedSide() * 10000, SFixMath.SignLong(position.y) * 5000, 0), SFix.kDotFour);
 
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
         Clear(commands, new(ownTeam.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
@@ -106,7 +101,7 @@ public sealed partial class AiPlayerController
         if (Me.AerialDuel.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else if (IsTrappedAtGoalLine(Me.GetPosition()))
-            Clear(commands, GetDirectionOverGoalLine(Me.GetPosition()), SFix.kDotFour);
+            ClearOverGoalLine(commands, Me.GetPosition());
         else
             BuildClearance(commands, SFix.kDotSeven);
     }

@@ -1,5 +1,11 @@
 namespace Simulation;
 
+/// <summary>A list index and the value to sort it by. Sort with `StableSort`, so that equal keys keep the list's order.</summary>
+public readonly record struct DribbleCandidate(long key, int index) : IComparable<DribbleCandidate>
+{
+    public int CompareTo(DribbleCandidate other) => key.CompareTo(other.key);
+}
+
 /// <summary>Geometry that AI and user control share: who is near, who is free, where a pass should go, when a run meets the ball.
 /// This file answers who is near; the names of the others say what they are about. Results depend only on the arguments and the
 /// match; working lists are in the match's scratch. Lengths: 10000 = 1 m, velocities per second.</summary>

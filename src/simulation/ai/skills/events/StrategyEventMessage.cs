@@ -1,13 +1,6 @@
 namespace Simulation;
 
-public enum StrategyEventKind
-{
-    None,
-    ResumeFatigue,
-    StrategyEvent,
-    StrategyActive,
-    StrategyEnd,
-}
+public enum StrategyEventKind { None, ResumeFatigue, StrategyEvent, StrategyActive, StrategyEnd }
 
 /// <summary>A message on the match panel: a player has recovered, or a strategy has become active.</summary>
 public sealed class StrategyEventMessage : ResettableItem

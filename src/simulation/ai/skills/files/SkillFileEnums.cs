@@ -1,5 +1,8 @@
 namespace Simulation;
 
+/// <summary>The origin of a skill, which determines the type of its event file.</summary>
+public enum EventFileKind { None, Skill, Technich, TeamStrategy }
+
 /// <summary>Child elements of an event in a skill file. The names match those of the elements.</summary>
 public enum EventNodeKind { None, PreEvent, OutEvent, PreCondition, OutCondition, Action, EventParam, Condition }
 
