@@ -25,7 +25,7 @@ public sealed partial class GoalkeeperBrain
             if (ball.z is < kMinClaimHeight or > kMaxClaimHeight) continue;
             point = ball.FlattenZ();
             if (FixVector3.Distance(point, goal) <= kClaimRange
-                && DribbleEvaluator.EstimateInterceptTime(runner, point, true, (int)ms).contact + marginMs <= ms)
+                && runner.GetReachTimes(point, true, (int)ms).contact + marginMs <= ms)
                 return true;
         }
         point = default;

@@ -101,7 +101,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
 
         FixVector3 toTarget = target - player.GetPosition();
         long distance = toTarget.Magnitude();
-        if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) toTarget = controller.GetRunVector(target, out distance);
+        if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar)
+            toTarget = controller.runSmoothing.GetRunVector(GetMatchPlayer()!, target, out distance);
         speed = GameplayTuning.GetRunSpeed(distance, maxSpeed);
         direction = toTarget.NormalizedOr(player.GetFacing());
     }

@@ -40,9 +40,9 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
         GameDefines pitch = match.Defines;
         long x = pitch.pitchHalfWL - stoppingDistance, y = pitch.pitchHalfHL - stoppingDistance;
         FixVector3 clampedTarget = new(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z);
-        FixVector3 toTarget = controller.GetRunVector(clampedTarget, out long distance);
+        FixVector3 toTarget = controller.runSmoothing.GetRunVector(GetMatchPlayer()!, clampedTarget, out long distance);
         direction = toTarget.NormalizedOr(player.GetFacing());
         long desiredSpeed = controller.ChooseRunSpeed(GameplayTuning.GetRunSpeed(distance));
-        speed = controller.KeepGait(AnimationLibrary.ClampSpeed(desiredSpeed));
+        speed = RunSmoothing.KeepGait(player.GetMoveState(), AnimationLibrary.ClampSpeed(desiredSpeed));
     }
 }

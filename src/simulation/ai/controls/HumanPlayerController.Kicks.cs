@@ -91,51 +91,35 @@ public sealed partial class HumanPlayerController
 
     PlayerCommand BuildShortPass(PlayerCommandList commands, SFix charge)
     {
-        var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
-        AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne), ShortPassAssist, true);
-        ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
+        var command = AddPass(commands, PlayerActionType.ShortPass, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
+            ShortPassAssist);
+        shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.ShortPass);
         return command;
     }
 
-    PlayerCommand BuildKickOffPass(PlayerCommandList commands, SFix charge)
-    {
-        var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
-        AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassAssist, false);
-        return command;
-    }
+    PlayerCommand BuildKickOffPass(PlayerCommandList commands, SFix charge) => AddPass(commands, PlayerActionType.ShortPass,
+        GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassAssist, keepReceiver: false);
 
-    PlayerCommand BuildChipPass(PlayerCommandList commands, SFix charge)
-    {
-        var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.ChipPass;
-        AimPass(command, KickAim, GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), ThroughPassAssist, true);
-        return command;
-    }
+    PlayerCommand BuildChipPass(PlayerCommandList commands, SFix charge) => AddPass(commands, PlayerActionType.ChipPass,
+        GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), ThroughPassAssist);
 
     PlayerCommand BuildThroughPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
-        var command = commands.AcquireCommand();
-        command.actionType = PlayerActionType.ThroughPass;
-        command.specialMoves |= special;
         if (special != SpecialMoveCommand.None) passReceiver ??= Me.GetAiController()?.FindReceiver(special);
-        AimPass(command, KickAim, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix), ThroughPassAssist, true);
-        return command;
+        return AddPass(commands, PlayerActionType.ThroughPass, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
+            ThroughPassAssist, special);
     }
 
     PlayerCommand BuildHighPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         bool isCross = special == SpecialMoveCommand.None ? crossIntent == 1 : special.IsCross();
-        var command = commands.AcquireCommand();
-        command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
-        command.specialMoves = special;
-        AimPass(command, KickAim, isCross ? GetCharge(charge) : GetHighPower(charge), HighPassAssist, true);
+        var command = AddPass(commands, isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass,
+            isCross ? GetCharge(charge) : GetHighPower(charge), HighPassAssist, special);
         // Unlike other crosses, corners are aimed at a player.
-        bool isToSpot = isCross && !match.IsTaking(SetPieceType.Corner);
-        ShowPassRoute(isToSpot ? PlayerActionType.CrossPass : PlayerActionType.HighPass, command.kickMotion.receiver);
+        if (isCross && !match.IsTaking(SetPieceType.Corner))
+            shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.CrossPass, CrossTarget);
+        else
+            shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.HighPass);
         return command;
     }
 
@@ -145,17 +129,23 @@ public sealed partial class HumanPlayerController
     public SFix GetCornerDistance() =>
         GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
 
-    void AimPass(PlayerCommand command, FixVector3 aim, SFix power, (SFix direction, SFix power) assist, bool keepReceiver)
+    PlayerCommand AddPass(PlayerCommandList commands, PlayerActionType action, SFix power, (SFix direction, SFix power) assist,
+        SpecialMoveCommand special = SpecialMoveCommand.None, bool keepReceiver = true)
     {
+        var command = commands.AcquireCommand();
+        command.actionType = action;
+        command.specialMoves |= special;
+        if (action == PlayerActionType.ShortPass)
+            command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
         var kick = command.kickMotion;
-        kick.aimDirection = aim;
+        kick.aimDirection = KickAim;
         kick.power = power;
         (kick.autoDirection, kick.autoPower) = assist;
         kick.requestedReceiver = keepReceiver ? passReceiver : null;
-        DribbleEvaluator.EvaluatePassTarget(Me, command.specialMoves, command.actionType, kick,
-            kick.requestedReceiver, false);
+        DribbleEvaluator.EvaluatePassTarget(Me, command.specialMoves, action, kick, kick.requestedReceiver, false);
         if (keepReceiver) passReceiver ??= kick.receiver;
         command.isFree = false;
+        return command;
     }
 
     /// <summary>Returns null in his own half, where he clears the ball.</summary>

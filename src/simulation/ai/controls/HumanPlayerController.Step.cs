@@ -15,7 +15,7 @@ public sealed partial class HumanPlayerController
         // A kick is cancelled when an opponent has touched the ball, but not when he only comes close to it.
         bool isLost = !ownTeam.HasBallToPlay && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
         bool isCancelled = isLost && !IsDown(userCommandButton);
-        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isCancelled))
+        if (Buttons.IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, commandTime, isCancelled))
             CancelUserCommand();
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
@@ -64,30 +64,17 @@ public sealed partial class HumanPlayerController
     bool IsSlidePending =>
         userCommandButton == e_ButtonFunction_Sliding && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
 
-    public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
+    protected override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
     {
         const uint ahead = 200;
         var position = Me.GetPosition();
-        var command = commands.AcquireCommand();
+        var toBall = (DribbleEvaluator.PredictDribble(Me, evaluator, ahead) - position).FlattenZ();
+        var command = specialMoves == SpecialMoveCommand.Charge
+            ? commands.Begin(PlayerActionType.Movement, Me.GetFacing(), GameDefines.kSprintVelocity)
+            : commands.Begin(PlayerActionType.Sliding, toBall.NormalizedOr(GetAttackVector()), moveSpeed);
         command.specialMoves |= specialMoves;
-        if (specialMoves == SpecialMoveCommand.Charge)
-        {
-            command.actionType = PlayerActionType.Movement;
-            command.desiredDirection = Me.GetFacing();
-            command.desiredVelocity = GameDefines.kSprintVelocity;
-        }
-        else
-        {
-            command.actionType = PlayerActionType.Sliding;
-            command.mustMeetBall = specialMoves == SpecialMoveCommand.None
-                && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
-            var ball = DribbleEvaluator.PredictDribble(Me, evaluator!, ahead);
-            command.desiredDirection = (ball - position).FlattenZ()
-                .NormalizedOr(new FixVector3(ownTeam.GetAttackDirection() * 10000, 0, 0));
-            command.desiredVelocity = moveSpeed;
-        }
-        command.hasDesiredDirection = command.hasDesiredLookAt = true;
-        command.desiredLookAt = (position + Me.GetVelocity() / 10 + command.desiredDirection * 10).FlattenZ();
+        command.mustMeetBall = specialMoves == SpecialMoveCommand.None && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
+        command.LookAt((position + Me.GetVelocity() / 10 + command.desiredDirection * 10).FlattenZ());
         command.isFree = false;
     }
 
@@ -162,8 +149,9 @@ public sealed partial class HumanPlayerController
         bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && !stickIdle && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
 
-        if (presses && ownTeam.GetSmoothedControlRatio() < SFix.kOne) ShowPressRoute(ownTeam.GetOpponent().GetControlledPlayer());
-        else if (pressRouteShown) HideRoute();
+        if (presses && ownTeam.GetSmoothedControlRatio() < SFix.kOne)
+            shownRoute.ShowPress(Me, opponentTeam.GetControlledPlayer());
+        else shownRoute.HidePress(ownTeam);
     }
 
     /// <summary>Whether a pass of his own team is meant for him. He goes to meet it, even if an opponent might get there

@@ -2,16 +2,6 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-/// <summary>Kind of a user's pending command.</summary>
-public enum UserCommandMode
-{
-    None,
-    /// <summary>A tackle or pressing.</summary>
-    Defence,
-    /// <summary>A pass or a shot: the longer the button is held, the harder it gets.</summary>
-    Ball,
-}
-
 /// <summary>Turns a user's buttons and stick into commands for his player. When the user switches players, the controller goes
 /// with him. Directions: unit length = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
 public sealed partial class HumanPlayerController : PlayerController
@@ -44,8 +34,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// <summary>The last direction of the stick since a kick button was pressed. Users may release the stick before the foot
     /// meets the ball.</summary>
     FixVector3 kickAim;
-    /// <summary>Whether the pitch shows the route of his pass, or the opponent he presses.</summary>
-    bool passRouteShown, pressRouteShown;
+    ShownRoute shownRoute;
 
     public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match)
     {
@@ -57,6 +46,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// <summary>How long a kick button has been held. From 800 on, the kick has full power.</summary>
     public int ChargeMs => chargeMs;
 
+    UserButtons Buttons => new(inputController, Me);
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsPressed(ButtonFunction button) => inputController.IsNewlyPressed(button);
     /// <summary>The special kick that a skill turns the user's current command into. Moves without a kick, like step-overs, do
@@ -74,7 +64,7 @@ public sealed partial class HumanPlayerController : PlayerController
     public override void Reset()
     {
         base.Reset();
-        HideRoute();
+        shownRoute.Hide(ownTeam);
         userCommandMode = UserCommandMode.None;
         userCommandButton = e_ButtonFunction_ShortPass;
         userCommandReleaseMs = chargeMs = 0;
@@ -97,7 +87,7 @@ public sealed partial class HumanPlayerController : PlayerController
         passReceiver = null;
         kickAim = default;
         firstIssuePending = true;
-        HideRoute();
+        shownRoute.Hide(ownTeam);
     }
 
     /// <summary>Called when a button press has activated a skill. The same press must not also cause a pass, unless the skill
@@ -194,7 +184,7 @@ public sealed partial class HumanPlayerController : PlayerController
         inputDirection = lastInputDirection;
         UpdateBallSituation();
 
-        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || IsKickPressed()))
+        if (userCommandMode == UserCommandMode.Defence && (IsDown(e_ButtonFunction_ShortPass) || Buttons.IsKickPressed()))
             CancelUserCommand();
         // A user who is pressing the opponent can slide without releasing the first button.
         if (userCommandMode == UserCommandMode.Defence && userCommandButton != e_ButtonFunction_Sliding
@@ -211,12 +201,7 @@ public sealed partial class HumanPlayerController : PlayerController
             TrackCharge();
             if (ReadAim(out var aim)) kickAim = aim;
         }
-        if (IsPressed(e_ButtonFunction_Switch) && canPlayBall)
-        {
-            // One press sends one player forward. Without marking it as seen, each step of this input would send another one.
-            ownTeam.GetPositioning().SetSpecialRolePlayer(null);
-            inputController.SetPreviousButton(e_ButtonFunction_Switch, true);
-        }
+        if (canPlayBall) Buttons.SendTeammateForward();
         if (DebugInputLog && userCommandMode != UserCommandMode.Ball && IsPressed(e_ButtonFunction_ShortPass))
             MatchDebugLog.LogError("press pass but not offense actionMode = " + (int)userCommandMode);
     }
@@ -228,41 +213,22 @@ public sealed partial class HumanPlayerController : PlayerController
     bool IsKickReplaced()
     {
         if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
-        return (IsPressed(e_ButtonFunction_ShortPass) || IsKickPressed())
+        return Buttons.IsKickPressed()
             && !(Me.GetPlayback().startClock >= commandTime && Me.IsPlannedTouchAhead()
                 && Me.GetCurrentActionType().IsKick());
     }
 
-    /// <summary>Keys only send these buttons while the team has the ball.</summary>
-    bool IsKickPressed() => IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_HighPass)
-        || IsPressed(e_ButtonFunction_ChipPass) || IsPressed(e_ButtonFunction_Shot);
-
     void ChooseCommand()
     {
         if (IsPressed(e_ButtonFunction_Skill)) ChooseSkillCommand();
-        else if (GetStance() < default(SFix)) ChooseDefence();
+        else if (!Buttons.MeanKicks(reachAdvantage, kicksWin: true)) ChooseDefence();
         else ChooseKick();
-    }
-
-    /// <summary>Below 0, button presses mean winning the ball, otherwise playing it.</summary>
-    SFix GetStance()
-    {
-        const long high = 15000;
-        if (match.GetPossessionPlayer() == owner && ownTeam.GetSmoothedControlRatio() > SFix.kOne
-            || Me.Reach.IsBallHighAtReach())
-            return SFix.kOne;
-        SFix stance = reachAdvantage - SFix.kOne;
-        if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
-            stance = -SFix.kOne;
-        if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot))
-            stance = SFix.kOne;
-        return match.GetBall().PredictL(0).z > high ? stance + SFix.kDotTwo : stance;
     }
 
     void ChooseSkillCommand()
     {
         var button = Me.Skills.GetSkillComboId();
-        if (GetModeOf(button) is var mode and not UserCommandMode.None) BeginCommand(mode, button);
+        if (UserButtons.GetModeOf(button) is var mode and not UserCommandMode.None) BeginCommand(mode, button);
     }
 
     void BeginCommand(UserCommandMode mode, ButtonFunction button)
@@ -277,7 +243,7 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         if (match.IsPlayStopped()) return;
         if (IsPressed(e_ButtonFunction_Pressure)) StartDefence(e_ButtonFunction_Pressure);
-        if (IsPressed(e_ButtonFunction_Sliding) || IsPressed(e_ButtonFunction_Tech3)) StartDefence(e_ButtonFunction_Sliding);
+        if (Buttons.IsRequested(e_ButtonFunction_Sliding)) StartDefence(e_ButtonFunction_Sliding);
         if (IsPressed(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);
     }
 
@@ -294,14 +260,12 @@ public sealed partial class HumanPlayerController : PlayerController
         bool shotAllowed = (isRestart || Me.Skills.IsInputReady(InputButton.Shot))
             && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 
-        if (shortPassAllowed && (IsPressed(e_ButtonFunction_ShortPass) || IsPressed(e_ButtonFunction_Tech0)))
-            StartKick(e_ButtonFunction_ShortPass);
-        if (longPassAllowed && (IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_Tech2)))
-            StartKick(e_ButtonFunction_LongPass);
+        var buttons = Buttons;
+        if (shortPassAllowed && buttons.IsRequested(e_ButtonFunction_ShortPass)) StartKick(e_ButtonFunction_ShortPass);
+        if (longPassAllowed && buttons.IsRequested(e_ButtonFunction_LongPass)) StartKick(e_ButtonFunction_LongPass);
         if (shortPassAllowed && IsPressed(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
         if (longPassAllowed && IsPressed(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
-        if (shotAllowed && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1)))
-            StartKick(e_ButtonFunction_Shot);
+        if (shotAllowed && buttons.IsRequested(e_ButtonFunction_Shot)) StartKick(e_ButtonFunction_Shot);
     }
 
     void StartKick(ButtonFunction button)
@@ -334,41 +298,4 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     FixVector3 CrossTarget => DribbleEvaluator.GetCrossTarget(Me, Me.GetPosition(), GetCharge(GetChargeFraction()));
-
-    // Signals that show passes and pressing. Only the local user sees them, but both machines of an online match keep track.
-
-    void ShowPassRoute(PlayerActionType action, MatchPlayer? receiver)
-    {
-        if (receiver == null) return;
-        passRouteShown = true;
-        pressRouteShown = false;
-        ShowRoute(action, receiver);
-    }
-
-    void ShowPressRoute(MatchPlayer opponent)
-    {
-        if (pressRouteShown) return;
-        pressRouteShown = true;
-        passRouteShown = false;
-        ShowRoute(PlayerActionType.None, opponent);
-    }
-
-    void ShowRoute(PlayerActionType action, MatchPlayer target)
-    {
-        var spot = action == PlayerActionType.CrossPass ? CrossTarget : default;
-        SignalLocalUser(new MatchSignal(MatchSignalKind.PassRoute, ownTeam.GetIndex(), Me.GetPlayerIndex(),
-            target.GetPlayerIndex(), (int)action, spot.x, spot.y));
-    }
-
-    void HideRoute()
-    {
-        if (!passRouteShown && !pressRouteShown) return;
-        passRouteShown = pressRouteShown = false;
-        SignalLocalUser(new MatchSignal(MatchSignalKind.PassRouteHidden));
-    }
-
-    void SignalLocalUser(in MatchSignal signal)
-    {
-        if (match.GetUserSide() == ownTeam.GetIndex()) match.View.Show(signal);
-    }
 }

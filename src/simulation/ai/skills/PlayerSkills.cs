@@ -1,12 +1,7 @@
 namespace Simulation;
 
 /// <summary>Where a skill directs a player's shots.</summary>
-public enum ShotAimMode
-{
-    None,
-    GoalCenter,
-    BestShotAngle,
-}
+public enum ShotAimMode { None, GoalCenter, BestShotAngle }
 
 /// <summary>A footballer's own skills, and what skills currently allow him to do. Times only count live play.</summary>
 public sealed class PlayerSkills : Undoable

@@ -36,8 +36,10 @@ public abstract partial class SkillSystem
                 return;
             case SkillBehaviourKind.ShowStrategyName:
                 var message = match.Pools.hudTags.Acquire();
-                (message.kind, message.teamIndex) = (StrategyEventKind.StrategyActive, team.GetIndex());
-                (message.skillName, message.stateIndex) = (displayName, 2);
+                message.kind = StrategyEventKind.StrategyActive;
+                message.teamIndex = team.GetIndex();
+                message.skillName = displayName;
+                message.stateIndex = 2;
                 match.View.Show(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: message));
                 return;
             case SkillBehaviourKind.TacticBuff:

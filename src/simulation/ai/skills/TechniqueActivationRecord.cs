@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>A technique that is active on a player for a limited time.</summary>
-public sealed partial class TechniqueActivationRecord : ResettableItem
+public sealed class TechniqueActivationRecord : ResettableItem
 {
     public TechniqueActionKind actionKind;
 

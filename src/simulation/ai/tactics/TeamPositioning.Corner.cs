@@ -35,26 +35,26 @@ public sealed partial class TeamPositioning
         return player?.IsOnPitch() == true ? player : null;
     }
 
-    void ArrangeCorner(bool awarded, FixVector3 ball)
+    void ArrangeCorner(List<MatchPlayer> outfield, bool awarded, FixVector3 ball)
     {
         Array.Clear(cornerTasks);
-        if (awarded) AssignCornerTasks(ball);
-        foreach (var player in scratchPlayers)
+        if (awarded) AssignCornerTasks(outfield, ball);
+        foreach (var player in outfield)
             if (Array.IndexOf(cornerTasks, player) < 0) cornerPositions[GetSlot(player)] = player.GetPosition();
     }
 
     /// <summary>The best players in the air go where the ball comes down. They start from deeper and run in when it is
     /// kicked.</summary>
-    void AssignCornerTasks(FixVector3 ball)
+    void AssignCornerTasks(List<MatchPlayer> outfield, FixVector3 ball)
     {
         const long metre = 10000;
-        runCandidates.Clear();
-        foreach (var player in scratchPlayers)
+        candidates.Clear();
+        foreach (var player in outfield)
         {
             if (player == setPieceTaker) continue;
             var role = player.GetFormationEntry().role;
             if (role is PlayerRole.LB or PlayerRole.RB) StayBehind(player, role == PlayerRole.LB ? -1 : 1, ball);
-            else runCandidates.Add(player);
+            else candidates.Add(player);
         }
         for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
         {
@@ -86,9 +86,9 @@ public sealed partial class TeamPositioning
     MatchPlayer? PickForCorner(CornerTask task)
     {
         MatchPlayer? best = null;
-        foreach (var player in runCandidates)
+        foreach (var player in candidates)
             if (best == null || Rate(player) > Rate(best)) best = player;
-        if (best != null) runCandidates.Remove(best);
+        if (best != null) candidates.Remove(best);
         return best;
 
         SFix Rate(MatchPlayer player) => task < CornerTask.Short

@@ -19,32 +19,34 @@ public sealed partial class TeamPositioning
         var ball = match.GetBall().PredictL(0).FlattenZ();
         team.SetControlRatio(awarded ? SFix.kOneAndHalf : SFix.kHalf);
 
-        scratchPlayers.Clear();
+        var outfield = scratchPlayers;
+        outfield.Clear();
         foreach (var player in team.GetPlayers())
         {
             if (!player.IsOnPitch()) continue;
             // At a penalty, the goalkeeper has his heels on the line.
             long fromMiddle = kind == SetPieceType.Penalty && !awarded ? HalfLength - 3000 : HalfLength * 98 / 100;
             if (player.IsGoalkeeper()) player.PlaceAndFace(new(fromMiddle * DefendedSide, 0, 0), ball);
-            else scratchPlayers.Add(player);
+            else outfield.Add(player);
         }
-        foreach (var player in scratchPlayers)
+        var positions = new RestartPositions(team, awarded, ball);
+        foreach (var player in outfield)
         {
-            var position = GetRestartPosition(player, kind, awarded, ball);
+            var position = positions.Get(player, kind);
             player.PlaceAndFace(kind == SetPieceType.Recording ? position : FindFreePosition(player, position), ball);
         }
-        if (kind == SetPieceType.FreeKick && !awarded) BuildWall(ball);
+        if (kind == SetPieceType.FreeKick && !awarded) new FreeKickWall(team).Build(ball);
 
         if (!awarded) setPieceTaker = null;
         else if (kind != SetPieceType.Recording) setPieceTaker = SetPieceTakers.ChooseSetPieceTaker(team, kind);
-        if (kind == SetPieceType.Corner) ArrangeCorner(awarded, ball);
+        if (kind == SetPieceType.Corner) ArrangeCorner(outfield, awarded, ball);
         if (setPieceTaker != null)
         {
             PlaceTaker(setPieceTaker, kind, ball);
             match.GetStatistics().AddFreeKickOrCorner(team.GetIndex(), setPieceTaker.GetPlayerData());
         }
         bool makesRoom = kind == SetPieceType.ThrowIn && !match.Options.IsSmallPitch;
-        KeepDistance(ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
+        KeepDistance(outfield, ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
     }
 
     /// <summary>Returns `position` or, if somebody already stands there, a position beside it, away from the middle.</summary>
@@ -60,32 +62,6 @@ public sealed partial class TeamPositioning
             && FixVector3.Distance(other.GetPosition(), position) < shoulders;
     }
 
-    FixVector3 GetRestartPosition(MatchPlayer player, SetPieceType kind, bool awarded, FixVector3 ball) => kind switch
-    {
-        SetPieceType.GoalKick => GetBandPosition(player, GetGoalKickBand(awarded)),
-        SetPieceType.FreeKick => GetFreeKickPosition(player, awarded, ball),
-        SetPieceType.Corner => GetBandPosition(player, GetCornerBand(player.GetFormationEntry().role, awarded, ball)),
-        SetPieceType.ThrowIn => GetBandPosition(player, GetThrowInBand(awarded, ball)),
-        SetPieceType.Penalty => GetPenaltyPosition(player, awarded, ball),
-        SetPieceType.Recording => player.GetPosition(),
-        _ => GetKickOffPosition(player, awarded),
-    };
-
-    /// <summary>In the own half, outside the centre circle, with some random variation.</summary>
-    FixVector3 GetKickOffPosition(MatchPlayer player, bool awarded)
-    {
-        const long circle = 98000, offLine = 5000, aside = 30000;
-        long side = DefendedSide;
-        var slot = FixVector3.FromSVector3(player.GetFormationEntry().position);
-        var position = FixVector3.Scale(slot, new(-side * HalfLength * 5 / 10, -side * HalfWidth * (awarded ? 9 : 6) / 10, 0));
-        long y = position.y + (long)(match.Random.RandomFixRange(-2, 2) * 10000);
-        // On a small pitch all players have central positions, and two of them could end up in the same one.
-        if (match.Options.IsSmallPitch) y += player.GetPlayerIndex() % 2 == 0 ? aside : -aside;
-        long depth = Math.Max((position.x / 2 + HalfLength / 5 * side) * side, offLine);
-        position = new(depth * side, y, 0);
-        return position.Magnitude() < circle ? position.NormalizedOr(new(10000 * side, 0, 0)) * new SFix(98, 10) : position;
-    }
-
     void PlaceTaker(MatchPlayer taker, SetPieceType kind, FixVector3 ball)
     {
         long side = DefendedSide;
@@ -93,10 +69,10 @@ public sealed partial class TeamPositioning
         switch (kind)
         {
             case SetPieceType.KickOff or SetPieceType.Tutorial:
-                runCandidates.Clear();
-                DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, 2);
-                if (runCandidates.Count > 0) runCandidates[0].PlaceAndFace(ball + new FixVector3(0, -3000 * side, 0), ball);
-                if (runCandidates.Count > 1) runCandidates[1].PlaceAndFace(new(12000 * side, 89300 * side, 0), ball);
+                candidates.Clear();
+                DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, candidates, 2);
+                if (candidates.Count > 0) candidates[0].PlaceAndFace(ball + new FixVector3(0, -3000 * side, 0), ball);
+                if (candidates.Count > 1) candidates[1].PlaceAndFace(new(12000 * side, 89300 * side, 0), ball);
                 break;
             case SetPieceType.GoalKick:
                 taker.PlaceAndFace(ball + outward * 23 / 10, ball);
@@ -131,9 +107,9 @@ public sealed partial class TeamPositioning
     }
 
     /// <summary>Players who stand too close to the ball are moved back by the whole distance, but not off the pitch.</summary>
-    void KeepDistance(FixVector3 ball, long distance)
+    void KeepDistance(List<MatchPlayer> outfield, FixVector3 ball, long distance)
     {
-        foreach (var player in scratchPlayers)
+        foreach (var player in outfield)
         {
             if (player == setPieceTaker) continue;
             var position = player.GetPosition();

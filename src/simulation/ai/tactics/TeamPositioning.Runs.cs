@@ -18,7 +18,7 @@ public sealed partial class TeamPositioning
     MatchPlayer? presser;
     ulong pressUntil;
 
-    [Scratch] readonly List<MatchPlayer> runCandidates = new(22);
+    [Scratch] readonly List<MatchPlayer> candidates = new(22);
     [Scratch] readonly List<DribbleCandidate> runnerOrder = new(kMaxCrossRunners);
 
     void UpdateInducedRun()
@@ -46,7 +46,7 @@ public sealed partial class TeamPositioning
         runBudget--;
     }
 
-    static bool IsWinger(PlayerRole role) => role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF;
+    internal static bool IsWinger(PlayerRole role) => role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF;
 
     /// <summary>Highest for players near the ball with space ahead of them.</summary>
     SFix RateRun(MatchPlayer player)
@@ -57,10 +57,10 @@ public sealed partial class TeamPositioning
         SFix near = SFix.Sqrt(SFix.kOne - SFixMath.InverseLerpLong(distance, 0, farAway));
 
         var point = FixVector3.Scale(position, new(10000, 8000, 0)) - new FixVector3(DefendedSide * ahead, 0, 0);
-        runCandidates.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(team.GetOpponent(), point, false, runCandidates, 4);
+        candidates.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(team.GetOpponent(), point, false, candidates, 4);
         SFix free = SFix.kOne;
-        foreach (var opponent in runCandidates)
+        foreach (var opponent in candidates)
         {
             SFix close = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(opponent.GetPosition(), point), 0, crowded);
             free -= SFix.Sqrt(SFixMath.SineEaseBlend(close, SFix.kOne)) * 3 / 10;
@@ -74,21 +74,21 @@ public sealed partial class TeamPositioning
         const long ahead = 30000, farAhead = 260000;
         var controlled = team.GetControlledPlayer();
         var position = controlled.GetPosition();
-        runCandidates.Clear();
+        candidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, position - new FixVector3(DefendedSide * ahead, 0, 0), true,
-            runCandidates, 4, skipRole: PlayerRole.GK);
+            candidates, 4, skipRole: PlayerRole.GK);
         MatchPlayer? candidate = null;
-        foreach (var player in runCandidates)
+        foreach (var player in candidates)
         {
             if (player == controlled || player.IsLockActive()) continue;
             candidate = player;
             if (IsWinger(player.GetFormationEntry().role)) return player;
         }
         if (candidate != null) return candidate;
-        runCandidates.Clear();
+        candidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, position - new FixVector3(DefendedSide * farAhead, 0, 0), true,
-            runCandidates, 2, skipRole: PlayerRole.GK);
-        foreach (var player in runCandidates)
+            candidates, 2, skipRole: PlayerRole.GK);
+        foreach (var player in candidates)
             if (player != controlled) return player;
         return null;
     }
@@ -144,9 +144,9 @@ public sealed partial class TeamPositioning
     /// <summary>Two of the players furthest forward, and a centre forward if one is left.</summary>
     void SelectCrossRunners()
     {
-        const int line = 55, candidates = 5;
+        const int line = 55, count = 5;
         scratchPlayers.Clear();
-        DribbleEvaluator.CollectPlayersClosestToLineX(team, -DefendedSide * line, true, scratchPlayers, candidates);
+        DribbleEvaluator.CollectPlayersClosestToLineX(team, -DefendedSide * line, true, scratchPlayers, count);
         foreach (var player in scratchPlayers)
         {
             if (IsBusy(player)) continue;

@@ -16,54 +16,63 @@ public sealed partial class TeamPositioning
     /// his own.</summary>
     public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned)
     {
-        long side = DefendedSide, ahead = -side, halfLength = HalfLength, halfWidth = HalfWidth;
+        long ahead = -DefendedSide, halfLength = HalfLength, halfWidth = HalfWidth;
         var role = (useAssigned ? player.GetAssignedFormationEntry() : player.GetFormationEntry()).role;
-        var carrier = match.GetPossessionPlayer()!.GetPosition();
-
-        var focus = GetBallFocus(player, carrier);
-        var reference = carrier;
+        var reference = match.GetPossessionPlayer()!.GetPosition();
+        var focus = GetBallFocus(player, reference);
         SFix attack = ComputeAttackRatio(ref reference, focus.x, player), defence = SFix.kOne - attack;
-        SFix Blend(TeamTacticParam attacking, TeamTacticParam defending) =>
-            GetTacticValue(role, attacking) * attack + GetTacticValue(role, defending) * defence;
 
-        // The middle of the block follows the ball and, to a small extent, the course of the match.
-        SFix trendWeight = Blend(OffenseSideFocusStrength, DefenseSideFocusStrength);
+        SFix depth = depthScale * Blend(role, OffenseDepthFactor, DefenseDepthFactor, attack);
+        SFix width = widthScale * Blend(role, OffenseWidthFactor, DefenseWidthFactor, attack);
+        var middle = GetBlockMiddle(player, role, focus, attack, depth, width);
+        var area = new FormationArea
+        {
+            back = (long)(SFix.FromInt(middle.x) - depth * halfLength * ahead),
+            front = (long)(SFix.FromInt(middle.x) + depth * halfLength * ahead),
+            low = (long)(SFix.FromInt(middle.y) - width * halfWidth),
+            high = (long)(SFix.FromInt(middle.y) + width * halfWidth),
+            lateralPoint = focus.y,
+            lateralPull = SFix.kHalf * attack + SFix.kDotTwo * defence,
+            middleTarget = BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus),
+                GetTacticValue(role, DefenseMidfieldFocus), attack, focus.x),
+            middlePull = Blend(role, OffenseMidfieldFocusStrength, DefenseMidfieldFocusStrength, attack),
+        };
+        SFix pull = match.Options.IsSmallPitch ? SFix.kDotThree * attack + SFix.kDotThree * defence
+            : Blend(role, OffenseMicroFocusStrength, DefenseMicroFocusStrength, attack);
+        area.focusPull = BlendMicroFocus(ref reference, pull, attack, focus.x, area.back);
+        area.focus = reference;
+
+        var target = DribbleEvaluator.ComputeZoneTargetPosition(player, area, useAssigned);
+        return new(SFixMath.ClampLong(DropBack(role, target.x, defence), -halfLength, halfLength),
+            SFixMath.ClampLong(NarrowDefence(target.y, defence), -halfWidth, halfWidth), target.z);
+    }
+
+    SFix Blend(PlayerRole role, TeamTacticParam attacking, TeamTacticParam defending, SFix attack) =>
+        GetTacticValue(role, attacking) * attack + GetTacticValue(role, defending) * (SFix.kOne - attack);
+
+    /// <summary>The middle of the block follows the ball and, to a small extent, the course of the match. `depth` and `width`:
+    /// its size as fractions of the pitch.</summary>
+    FixVector3 GetBlockMiddle(MatchPlayer player, PlayerRole role, FixVector3 focus, SFix attack, SFix depth, SFix width)
+    {
+        const long fullBackAdvance = 200000;
+        long side = DefendedSide, ahead = -side, halfLength = HalfLength, halfWidth = HalfWidth;
+        SFix trendWeight = Blend(role, OffenseSideFocusStrength, DefenseSideFocusStrength, attack);
         long trend = (long)(SFix.kDotTwo * (2 * attack - SFix.kOne) * ahead * halfLength
             + (SFix.kOne - SFix.kDotTwo) * -match.Balance.GetAverageBalance() * halfLength);
         long ownHalfShift = (long)(SFix.FromInt(halfLength * side)
             * ((2 * GetTacticValue(role, OffenseOwnHalfFactor) - SFix.kOne) * attack
-                + (2 * GetTacticValue(role, DefenseOwnHalfFactor) - SFix.kOne) * defence));
-        long middleX = SFixMath.ClampLong((long)(SFix.FromInt(focus.x) * (SFix.kOne - trendWeight)
+                + (2 * GetTacticValue(role, DefenseOwnHalfFactor) - SFix.kOne) * (SFix.kOne - attack)));
+        long x = SFixMath.ClampLong((long)(SFix.FromInt(focus.x) * (SFix.kOne - trendWeight)
             + SFix.FromInt(trend) * trendWeight + SFix.FromInt(ownHalfShift)), -halfLength, halfLength);
-        long middleY = SFixMath.ClampLong(focus.y, -halfWidth, halfWidth);
-        if (attack > SFix.kDotSeven && IsFullBackOnSide(player, focus.y)) middleX += ahead * 200000;
+        long y = SFixMath.ClampLong(focus.y, -halfWidth, halfWidth);
+        if (attack > SFix.kDotSeven && IsFullBackOnSide(player, focus.y)) x += ahead * fullBackAdvance;
 
         // The larger the block, the closer its middle stays to that of the pitch.
-        SFix depth = depthScale * Blend(OffenseDepthFactor, DefenseDepthFactor);
-        SFix width = widthScale * Blend(OffenseWidthFactor, DefenseWidthFactor);
         SFix maxShift = new(95, 100), sideways = SFix.kDotThree;
-        middleX = (long)(SFix.FromInt(middleX) * ((SFix.kOne - depth) * maxShift + (SFix.kOne - maxShift)));
-        middleY = (long)(SFix.FromInt(middleY) * ((SFix.kOne - width) * SFix.kDotNine / 10 + (SFix.kOne - SFix.kDotNine)));
-        middleY = (long)SFix.Clamp(SFix.FromInt(middleY), SFix.FromInt(-halfWidth) * sideways,
-            SFix.FromInt(halfWidth) * sideways);
-
-        long back = (long)(SFix.FromInt(middleX) - depth * halfLength * ahead);
-        long front = (long)(SFix.FromInt(middleX) + depth * halfLength * ahead);
-        long low = (long)(SFix.FromInt(middleY) - width * halfWidth);
-        long high = (long)(SFix.FromInt(middleY) + width * halfWidth);
-
-        SFix pull = match.Options.IsSmallPitch ? SFix.kDotThree * attack + SFix.kDotThree * defence
-            : Blend(OffenseMicroFocusStrength, DefenseMicroFocusStrength);
-        SFix referenceWeight = BlendMicroFocus(ref reference, pull, attack, focus.x, back);
-        SFix endPush =
-            BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus), GetTacticValue(role, DefenseMidfieldFocus),
-                attack, focus.x);
-        SFix endWeight = Blend(OffenseMidfieldFocusStrength, DefenseMidfieldFocusStrength);
-
-        var target = DribbleEvaluator.ComputeZoneTargetPosition(match, player, back, front, low, high, 0, SFix.kZero,
-            focus.y, SFix.kHalf * attack + SFix.kDotTwo * defence, reference, referenceWeight, endPush, endWeight, useAssigned);
-        return new(SFixMath.ClampLong(DropBack(role, target.x, defence), -halfLength, halfLength),
-            SFixMath.ClampLong(NarrowDefence(target.y, defence), -halfWidth, halfWidth), target.z);
+        x = (long)(SFix.FromInt(x) * ((SFix.kOne - depth) * maxShift + (SFix.kOne - maxShift)));
+        y = (long)(SFix.FromInt(y) * ((SFix.kOne - width) * SFix.kDotNine / 10 + (SFix.kOne - SFix.kDotNine)));
+        y = (long)SFix.Clamp(SFix.FromInt(y), SFix.FromInt(-halfWidth) * sideways, SFix.FromInt(halfWidth) * sideways);
+        return new(x, y, 0);
     }
 
     /// <summary>The closer the ball gets to its goal, the narrower the team defends, to block passes and shots.</summary>

@@ -235,7 +235,7 @@ sealed class ClipSelector(MatchHumanoid body, ClipCandidates candidates)
         }
     }
 
-    bool IsInWall => team.GetPositioning().IsInWall(footballer);
+    bool IsInWall => new FreeKickWall(team).IsWaiting(footballer);
 
     bool IsKeeperWithoutControl() => footballer.IsGoalkeeper() && match.GetControlSide() != footballer.GetTeamIndex();
 }

@@ -126,10 +126,10 @@ public sealed class BallReach
         {
             var point = ball.PredictL(time);
             bool misses = time < outOfReachMs || point.z >= headHeight
-                || DribbleEvaluator.IsCertainlyLate(runner, point, isControlled, time, touchCounts: time < earliestReachMs);
+                || runner.IsCertainlyLate(point, isControlled, time, touchCounts: time < earliestReachMs);
             if (!misses)
             {
-                var times = DribbleEvaluator.EstimateInterceptTime(runner, point.FlattenZ(), isControlled, time);
+                var times = runner.GetReachTimes(point.FlattenZ(), isControlled, time);
                 if (times.contact <= time && time < earliestReachMs) earliestReachMs = (uint)time;
                 misses = times.arrival > time;
                 if (!misses && found)

@@ -621,7 +621,7 @@ public class MatchRefereeTests
             return attempt.match.GetBall().GetBallTouchType() == PlayerActionType.Shot;
         }
         TestGame game = Begin(Enumerable.Range(1, 12).Select(seed => (uint)seed * 7919).First(Shoots));
-        MatchPlayer[] wall = [.. game.match.GetTeam(1)!.GetPlayers().Where(game.match.GetTeam(1)!.GetPositioning().IsInWall)];
+        MatchPlayer[] wall = [.. game.match.GetTeam(1)!.GetPlayers().Where(new FreeKickWall(game.match.GetTeam(1)!).IsWaiting)];
         Assert.InRange(wall.Length, 4, 6);
         game.StepUntil(game.match.IsClockRunning);
         Assert.Equal(PlayerActionType.Shot, game.match.GetBall().GetBallTouchType());

@@ -1,0 +1,42 @@
+namespace Simulation;
+
+/// <summary>Commands that move a player.</summary>
+static class MovementCommands
+{
+    /// <summary>Returns a command to complete: clear its `isFree` last. `speed` in m/s.</summary>
+    public static PlayerCommand Begin(this PlayerCommandList commands, PlayerActionType action, FixVector3 direction, SFix speed)
+    {
+        var command = commands.AcquireCommand();
+        command.actionType = action;
+        command.hasDesiredDirection = true;
+        command.desiredDirection = direction;
+        command.desiredVelocity = speed;
+        return command;
+    }
+
+    public static void LookAt(this PlayerCommand command, FixVector3 point)
+    {
+        command.hasDesiredLookAt = true;
+        command.desiredLookAt = point;
+    }
+
+    public static void AddMovement(this PlayerCommandList commands, FixVector3 direction, SFix speed, FixVector3 lookAt)
+    {
+        var command = commands.Begin(PlayerActionType.Movement, direction, speed);
+        command.LookAt(lookAt);
+        command.isFree = false;
+    }
+
+    /// <summary>Adds a clip that is only played if it fits his speed. Otherwise the next command counts. `clip`: its
+    /// `specialvar1`.</summary>
+    public static void AddSpecialClip(this PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
+    {
+        var command = commands.Begin(PlayerActionType.Special, direction, speed);
+        command.hasSpecialVar1 = true;
+        command.specialVar1 = clip;
+        command.isFree = false;
+    }
+
+    public static void AddReaction(this PlayerCommandList commands, Reaction reaction, FixVector3 direction, SFix speed) =>
+        commands.AddSpecialClip((int)reaction, direction, speed);
+}

@@ -1,0 +1,103 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation;
+
+/// <summary>Kind of a user's pending command.</summary>
+public enum UserCommandMode
+{
+    None,
+    /// <summary>A tackle or pressing.</summary>
+    Defence,
+    /// <summary>A pass or a shot: the longer the button is held, the harder it gets.</summary>
+    Ball,
+}
+
+/// <summary>The meaning of a user's buttons for his player, whether he steers him or lets the AI play.</summary>
+readonly struct UserButtons(InputController input, MatchPlayer me)
+{
+    /// <summary>Whether buttons mean passes and shots, or tackles. This depends on who has the ball or is closest to it, unless
+    /// only one of the two makes sense for the button that is held. `kicksWin`: which of them counts if he holds buttons of both
+    /// kinds.</summary>
+    public bool MeanKicks(SFix reachAdvantage, bool kicksWin)
+    {
+        const long highBall = 15000;
+        var match = me.GetMatch();
+        if (match.GetPossessionPlayer() == me && me.GetTeam().GetSmoothedControlRatio() > SFix.kOne
+            || me.Reach.IsBallHighAtReach())
+            return true;
+        bool kicks = IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot);
+        bool tackles = IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding)
+            || IsDown(e_ButtonFunction_TeamPressure);
+        if (kicks || tackles) return kicks && (kicksWin || !tackles);
+        if (match.GetBall().CurrentPos().z > highBall) reachAdvantage += SFix.kDotTwo;
+        return reachAdvantage >= SFix.kOne;
+    }
+
+    bool IsDown(ButtonFunction button) => input.GetButton(button);
+
+    /// <summary>Whether a button has just been pressed, or the technique button that stands for it.</summary>
+    public bool IsRequested(ButtonFunction button) => input.IsNewlyPressed(button) || input.IsNewlyPressed(button switch
+    {
+        e_ButtonFunction_ShortPass => e_ButtonFunction_Tech0,
+        e_ButtonFunction_Shot => e_ButtonFunction_Tech1,
+        e_ButtonFunction_LongPass => e_ButtonFunction_Tech2,
+        e_ButtonFunction_Sliding => e_ButtonFunction_Tech3,
+        _ => button,
+    });
+
+    static readonly ButtonFunction[] kickButtons =
+    [
+        e_ButtonFunction_ShortPass, e_ButtonFunction_LongPass, e_ButtonFunction_HighPass, e_ButtonFunction_ChipPass,
+        e_ButtonFunction_Shot,
+    ];
+
+    public bool IsKickPressed(ButtonFunction? except = null)
+    {
+        foreach (var kick in kickButtons)
+            if (kick != except && input.IsNewlyPressed(kick)) return true;
+        return false;
+    }
+
+    /// <summary>The kind of command that a button gives. For skills that stand in for a button.</summary>
+    public static UserCommandMode GetModeOf(ButtonFunction button) => button switch
+    {
+        e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
+            UserCommandMode.Ball,
+        e_ButtonFunction_KeeperRush or e_ButtonFunction_Sliding or e_ButtonFunction_Pressure or e_ButtonFunction_TeamPressure =>
+            UserCommandMode.Defence,
+        _ => UserCommandMode.None,
+    };
+
+    /// <summary>Lets a teammate run forward, if the user has pressed for it.</summary>
+    public void SendTeammateForward()
+    {
+        if (!input.IsNewlyPressed(e_ButtonFunction_Switch)) return;
+        me.GetTeam().GetPositioning().SetSpecialRolePlayer(null);
+        // One press sends one player forward. Without marking it as seen, each step of this input would send another one.
+        input.SetPreviousButton(e_ButtonFunction_Switch, true);
+    }
+
+    /// <summary>Whether a command has begun, was cancelled or has expired. `releasedMs`: how long its button has been
+    /// released.</summary>
+    public bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, ulong commandTime = 0,
+        bool isCancelled = false)
+    {
+        const int defenceTimeoutMs = 1000, ballTimeoutMs = 2000;
+        const uint ballLostMs = 700;
+        var action = me.GetCurrentActionType();
+        // An action that he began before the command was given does not carry it out.
+        bool startedAfterCommand = me.GetPlayback().startClock >= commandTime;
+        bool hasBegun = startedAfterCommand && !me.IsPlannedTouchAhead();
+        if (mode == UserCommandMode.Defence)
+            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || releasedMs > defenceTimeoutMs;
+        if (mode != UserCommandMode.Ball) return false;
+        if (hasBegun && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
+            return true;
+        if (me.GetMatch().IsPlayStopped()) return false;
+        if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && IsDown(e_ButtonFunction_ShortPass)) return true;
+        return me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
+            && (releasedMs > ballTimeoutMs || me.Reach.GetPreviousReachTime() + ballLostMs < me.Reach.GetReachTime()
+                || startedAfterCommand && action == PlayerActionType.Interfere || isCancelled);
+    }
+}

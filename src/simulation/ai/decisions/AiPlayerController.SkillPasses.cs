@@ -1,0 +1,85 @@
+namespace Simulation;
+
+// Passes granted by a skill. The skill was activated for them, so they take precedence over all other passes.
+public sealed partial class AiPlayerController
+{
+    /// <summary>Call this once `teammates` is filled. For shots see `MatchHumanoid.TakeGrantedShot`.</summary>
+    void PlayGrantedPass(PlayerCommandList commands, bool headerChance)
+    {
+        var move = Me.Skills.GetTimedMoveCommand().ForKick(false);
+        if (headerChance || move == SpecialMoveCommand.None || match.NoPass || FindReceiverNow(move) is not { } receiver) return;
+        var command = commands.AcquireCommand();
+        command.actionType = GetAction(move);
+        command.specialMoves = move;
+        var kick = command.kickMotion;
+        AimGrantedPass(kick, move);
+        kick.requestedReceiver = move == SpecialMoveCommand.ThroughPass ? receiver : null;
+        DribbleEvaluator.EvaluatePassTarget(Me, move, command.actionType, kick, kick.requestedReceiver, false);
+        if (kick.receiver != null) command.isFree = false;
+    }
+
+    static PlayerActionType GetAction(SpecialMoveCommand move) => move.IsCross() ? PlayerActionType.CrossPass
+        : move == SpecialMoveCommand.ThroughPass ? PlayerActionType.ThroughPass : PlayerActionType.HighPass;
+
+    void AimGrantedPass(PlayerPairMotion kick, SpecialMoveCommand move)
+    {
+        // Crosses go to the penalty spot.
+        const long spotDepth = 110000, fullPowerDistance = 600000;
+        kick.Reset();
+        var toTarget = ownTeam.AttackedGoal - Me.GetPosition();
+        if (move.IsCross()) toTarget = toTarget.WithX(toTarget.x - ownTeam.GetAttackDirection() * spotDepth);
+        kick.aimDirection = toTarget.NormalizedOr(Me.GetFacing());
+        kick.power = move.IsCross() ? SFix.FromInt(toTarget.Magnitude()) / fullPowerDistance : Me.Skills.GrantedPower;
+        kick.autoDirection = kick.autoPower = SFix.kOne;
+    }
+
+    [Scratch] readonly PlayerPairMotion triedPass = new();
+
+    /// <summary>Returns the receiver of a pass that a skill grants, or null if the pass is not promising. Used for users,
+    /// too.</summary>
+    public MatchPlayer? FindReceiver(SpecialMoveCommand move)
+    {
+        evaluator = match.Memory.GetEvaluatorAtTime(0);
+        opponentImages.Clear();
+        evaluator.FillPlayerImages(opponentTeam.GetIndex(), opponentImages);
+        teammates.Clear();
+        ownTeam.AddActivePlayers(teammates);
+        return FindReceiverNow(move);
+    }
+
+    /// <summary>Returns null when an opponent would probably get the ball.</summary>
+    MatchPlayer? FindReceiverNow(SpecialMoveCommand move)
+    {
+        if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition());
+        AimGrantedPass(triedPass, move);
+        DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
+        // A diagonal ball is in the air for so long that a close marker gets to the receiver.
+        const long minSpace = 70000;
+        if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < minSpace)
+            return null;
+        var ratedKind = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
+        return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, ratedKind) > SFix.kHalf ? receiver : null;
+    }
+
+    /// <summary>The best receiver of a through ball: ahead of the passer, onside, and reachable between the opponents.</summary>
+    MatchPlayer? FindRunner(FixVector3 position)
+    {
+        const long minGain = 40000, maxDistance = 350000, fullGain = 400000;
+        long ahead = ownTeam.GetAttackDirection();
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
+        MatchPlayer? best = null;
+        SFix bestScore = SFix.kDotFour;
+        foreach (var teammate in teammates)
+        {
+            var at = teammate.GetPosition();
+            long gain = (at.x - position.x) * ahead;
+            if (teammate == owner || teammate.IsGoalkeeper() || gain < minGain || (at.x - offsideX) * ahead > 0
+                || FixVector3.Distance(at, position) > maxDistance) continue;
+            SFix score = ScorePassToPlayer(teammate, PlayerActionType.ThroughPass) + SFix.FromInt(gain) / fullGain;
+            if (score <= bestScore) continue;
+            best = teammate;
+            bestScore = score;
+        }
+        return best;
+    }
+}

@@ -1,0 +1,176 @@
+namespace Simulation;
+
+/// <summary>Attacking runs that the position of a player without the ball takes into account.</summary>
+public enum OffBallRunKind { None, ForwardRun, CrossRun }
+
+/// <summary>Plays a footballer for the AI, and for users who let the AI play for them: it then carries out their button presses
+/// when it can. The order of the calculations, and with it of the random draws, is part of the result. Lengths: 10000 = 1 m,
+/// speeds likewise. Times: ms.</summary>
+public sealed partial class AiPlayerController : PlayerController
+{
+    /// <summary>Within this time to the ball he decides what to do with it.</summary>
+    const uint kNearBallMs = 999;
+
+    // Role brains keep no state between decisions.
+    [Scratch] RoleBrain? defenderBrain;
+    [Scratch] RoleBrain? midfielderBrain;
+    [Scratch] RoleBrain? forwardBrain;
+    [Scratch] GoalkeeperBrain? goalkeeperBrain;
+
+    ChallengeDelay challengeDelay;
+    /// <summary>The speed that he was last told to move at.</summary>
+    long lastMoveSpeed;
+    /// <summary>The kick that he has chosen for a restart, and its target.</summary>
+    PlayerActionType lastActionType;
+    FixVector3 lastActionTarget;
+    public RunSmoothing runSmoothing;
+
+    /// <summary>The result of one step. A goalkeeper's movement is decided separately from what he does with the ball.</summary>
+    struct Decision
+    {
+        public FixVector3 direction;
+        public long speed;
+        public bool isKeeperRun;
+        public FixVector3 keeperDirection;
+        public long keeperSpeed;
+    }
+
+    public AiPlayerController(MatchSimulation match) : base(match) { }
+
+    /// <summary>Input of a user who lets the AI play for him, else null. Set in every step.</summary>
+    [Scratch] public InputController? InputController { get; set; }
+
+    bool IsKeeper => Me.IsGoalkeeper();
+    SFix AttackWeight => DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
+
+    /// <summary>Call this once `owner` is set.</summary>
+    public void CreateBrains()
+    {
+        defenderBrain = new DefenderBrain(this);
+        midfielderBrain = new MidfielderBrain(this);
+        forwardBrain = new ForwardBrain(this);
+        goalkeeperBrain = new GoalkeeperBrain(this);
+    }
+
+    public override void Reset()
+    {
+        base.Reset();
+        userCommandMode = UserCommandMode.None;
+        userCommandReleaseMs = 0;
+        lastMoveSpeed = 0;
+        runSmoothing = default;
+        ForgetLastAction();
+        challengeDelay.Reset();
+        // An outfield player who has stood in as goalkeeper may return to his own position.
+        goalkeeperBrain?.ForgetShot();
+        shortPassCommanded = longPassCommanded = highPassCommanded = shotCommanded = sprintHeld = false;
+    }
+
+    void ForgetLastAction()
+    {
+        lastActionType = PlayerActionType.None;
+        lastActionTarget = default;
+    }
+
+    public override void Release()
+    {
+        base.Release();
+        opponentImages.Clear();
+        defenderBrain?.Release();
+        midfielderBrain?.Release();
+        forwardBrain?.Release();
+        goalkeeperBrain?.Release();
+        defenderBrain = midfielderBrain = forwardBrain = goalkeeperBrain = null;
+    }
+
+    public override SFix GetMoveSpeed() => ToSpeed(lastMoveSpeed);
+
+    public override void Step(PlayerCommandList commands)
+    {
+        takeOverTime = 0;
+        takeOverFadeMs = 0;
+        Me.Reach.SetCountdownMs(0);
+        RefreshReachInfo();
+        UpdateBallSituation();
+        if (InputController != null && Buttons.IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs))
+            CancelUserCommand();
+
+        var heading = Me.GetFacing();
+        var decision = new Decision { direction = heading, keeperDirection = heading };
+        if (Dispatch(commands, ref decision)) return;
+        ConsiderClearance(commands);
+        ForgetLastAction();
+
+        bool chasesBall = match.GetHolder() == null && (match.IsClockRunning() && IsPresser() || ShouldCounterPress());
+        SetMoveIntent(decision.direction, decision.speed);
+        lastMoveSpeed = decision.speed;
+        if (match.IsClockRunning()) OfferBallActions(commands);
+        IssueMovement(commands, decision, chasesBall);
+        if (userCommandMode == UserCommandMode.Defence) userCommandMode = UserCommandMode.None;
+    }
+
+    /// <summary>Adds commands that play the ball or challenge for it. Players of weak teams miss some of their chances: each
+    /// command depends on a random draw of its own.</summary>
+    void OfferBallActions(PlayerCommandList commands)
+    {
+        if (IsShielded) return;
+        if ((canPlayBall || RollReaction()) && challengeDelay.MayTakeBall(Me)) PlayBallControl(commands, false, false);
+        SaveAlert = goalkeeperBrain!.IsShotOnGoal();
+        if (!SaveAlert && !IsKeeper && RollReaction()) TryTrap(commands, false, false);
+        if (RollReaction() && challengeDelay.MayChallenge(Me) && ownTeam.GetSameGroupPartner() != owner)
+            TryInterfere(commands, false);
+        // Needs no delay: a slide takes so long that users see it coming.
+        var granted = Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding;
+        bool slides = slidingCommanded || granted != SpecialMoveCommand.None;
+        if (RollReaction()) TrySlidingTackle(commands, slides, granted);
+        else if (slides) TrySlidingTackle(commands, true, granted);
+    }
+
+    public override int GetReactionDelay()
+    {
+        int own = base.GetReactionDelay();
+        return IsKeeper || !ChallengeDelay.AppliesTo(Me) ? own : Math.Max(own, match.Difficulty.ReactionTime);
+    }
+
+    /// <summary>Whether the receiver of a user's high pass keeps him from the ball.</summary>
+    bool IsShielded => ChallengeDelay.IsShieldedFromBall(Me, (int)Me.Reach.GetReachTime());
+
+    bool RollReaction() => GameplayTuning.RollActionChance(Me);
+
+    /// <summary>Whether his team has chosen him to press the opponent who is first to the ball.</summary>
+    bool IsPresser()
+    {
+        var positioning = ownTeam.GetPositioning();
+        return match.GetMatchTimeMs() < positioning.GetPressUntil() && positioning.GetPresser() == owner && !ownSideInControl
+            && match.GetPossessionPlayer() != owner && !IsKeeper;
+    }
+
+    /// <summary>Whether he has just lost the ball and is still close enough to win it back. Tired players and those of weak teams
+    /// only try while no opponent can play it.</summary>
+    bool ShouldCounterPress()
+    {
+        const int recently = 2000;
+        const long near = 50000;
+        return Me.GetTimerRemainingFraction(recently) > SFix.kZero && !ownSideInControl
+            && FixVector3.Distance(Me.GetPosition(), match.GetBall().CurrentPos()) <= near
+            && (Me.GetFatigueScaledAiLevel() >= SFix.kDotEight || !opponentCanPlayBall);
+    }
+
+    /// <summary>A defender who is about to lose a high ball near his own goal clears it first.</summary>
+    void ConsiderClearance(PlayerCommandList commands)
+    {
+        SFix attack = AttackWeight;
+        if (IsKeeper || match.GetPossessionPlayer() == owner || Me.Reach.GetReachTime() > kNearBallMs
+            || attack >= SFix.kOneFourth) return;
+        SFix danger = GetDangerNearGoal(attack, 250000);
+        if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) PlayHighBallAway(commands);
+    }
+
+    /// <summary>How dangerous it would be to lose the ball here: 1 for a centre back within 2 m of his goal, falling to 0 at
+    /// `safeDistance`.</summary>
+    SFix GetDangerNearGoal(SFix attack, long safeDistance)
+    {
+        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), ownTeam.OwnGoal), 20000, safeDistance);
+        return (SFix.kOne - 2 * attack) * (SFix.kOne - far);
+    }
+}

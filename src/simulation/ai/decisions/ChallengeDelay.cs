@@ -1,0 +1,51 @@
+namespace Simulation;
+
+/// <summary>Delays the challenges of AI players against users, who see and press later than the AI does: AI players need at least
+/// as long as a human to react, except at expert difficulty.</summary>
+struct ChallengeDelay
+{
+    /// <summary>The opponent on the ball while the ball is in range for a challenge, and since when it has been.</summary>
+    MatchPlayer? rival;
+    ulong rivalSince;
+
+    public static bool AppliesTo(MatchPlayer me) => me.GetTeam().GetOpponent().HasHumanControl && !me.GetTeam().IsUserTeam()
+        && !me.GetMatch().Difficulty.HasNoReactionTime;
+
+    public void Reset() => rival = null;
+
+    /// <summary>Call this in every step.</summary>
+    public void Update(MatchPlayer me)
+    {
+        if (!AppliesTo(me)) return;
+        var match = me.GetMatch();
+        var carrier = match.GetPossessionTeamLeadPlayer();
+        bool isNear = carrier?.GetTeam() == me.GetTeam().GetOpponent()
+            && FixVector3.Distance(match.GetBall().CurrentPos(), me.GetPosition()) < GameDefines.kChallengeRangeL;
+        var current = isNear ? carrier : null;
+        if (current == rival) return;
+        rival = current;
+        rivalSince = match.GetMatchTimeMs();
+    }
+
+    public readonly bool MayChallenge(MatchPlayer me) => !AppliesTo(me)
+        || rival != null && me.GetMatch().GetMatchTimeMs() >= rivalSince + (ulong)me.GetMatch().Difficulty.ReactionTime;
+
+    /// <summary>Whether he may take the ball. Like a challenge, this has to wait while the ball is at the opponent's
+    /// feet.</summary>
+    public readonly bool MayTakeBall(MatchPlayer me) => MayChallenge(me) || rival?.Reach.CanPlayBall != true;
+
+    /// <summary>Whether the receiver of a user's high pass shields the ball from an AI player. `time`: when he would reach the
+    /// ball, in ms from now.</summary>
+    public static bool IsShieldedFromBall(MatchPlayer me, int time)
+    {
+        const long high = 10000;
+        const int maxLookAhead = 300;
+        if (me.IsGoalkeeper() || !AppliesTo(me) || me.GetTeam().GetOpponent().GetSameGroupPartner() is not { } receiver)
+            return false;
+        var ball = me.GetMatch().GetBall();
+        var meeting = ball.PredictL(time);
+        if (ball.CurrentPos().z < high && meeting.z < high) return false;
+        var receiverThen = receiver.GetPosition() + receiver.GetVelocity() * Math.Min(time, maxLookAhead) / 1000;
+        return FixVector3.Distance(receiverThen, meeting.FlattenZ()) < GameDefines.kReceiverProtectionL;
+    }
+}

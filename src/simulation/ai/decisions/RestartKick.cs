@@ -1,0 +1,99 @@
+namespace Simulation;
+
+/// <summary>The kick with which an AI player restarts play, or plays the ball out of his hands.</summary>
+readonly record struct RestartKick(PlayerActionType Type, FixVector3 Target);
+
+/// <summary>Chooses the kick of an AI player who restarts play.</summary>
+readonly struct RestartKickChoice(MatchPlayer taker)
+{
+    readonly MatchSimulation match = taker.GetMatch();
+    readonly MatchTeam team = taker.GetTeam();
+    readonly long side = taker.GetTeam().GetDefendedSide();
+    readonly long halfLength = taker.GetMatch().Options.PitchWidth / 2, width = taker.GetMatch().Options.PitchHeight;
+
+    /// <summary>Returns null while a goalkeeper waits for a teammate to be free.</summary>
+    public RestartKick? Choose(SetPieceType kind) => kind switch
+    {
+        SetPieceType.GoalKick => ChooseGoalKick(),
+        SetPieceType.KickOff => Play(PlayerActionType.ShortPass, RandomBetween(0, halfLength / 3) * side,
+            side == 1 ? RandomBetween(0, width / 4) : RandomBetween(-width / 4, 0)),
+        SetPieceType.Corner => ChooseCorner(),
+        SetPieceType.FreeKick => ChooseFreeKick(),
+        SetPieceType.ThrowIn => Play(PlayerActionType.ShortPass, taker.GetPosition().x, taker.GetPosition().y),
+        _ => match.GetHolder() == taker ? ChooseKickFromHands() : PlayForward(),
+    };
+
+    static RestartKick Play(PlayerActionType type, long targetX, long targetY) => new(type, new(targetX, targetY, 0));
+
+    RestartKick PlayForward() => Play(PlayerActionType.HighPass, (long)(SFix.FromInt(halfLength * -side) * SFix.kDotNine),
+        RandomOffset(10));
+
+    RestartKick ChooseGoalKick() => RandomFraction() <= SFix.kDotFour || team.IsUserTeam()
+        ? Play(PlayerActionType.ShortPass, taker.GetPosition().x * 9 / 10, RandomBetween(-width / 2, width / 2))
+        : Play(PlayerActionType.HighPass, RandomBetween(0, halfLength / 5) * side, RandomBetween(-width / 2, width / 2));
+
+    /// <summary>Mostly to the near or far post, sometimes to the penalty spot or short.</summary>
+    RestartKick ChooseCorner()
+    {
+        const int scatter = 3;
+        SFix roll = RandomFraction();
+        var aim = roll < SFix.kDotFour ? CornerTask.NearPost
+            : roll < SFix.kDotSix ? CornerTask.FarPost
+            : roll < new SFix(75, 100) ? CornerTask.PenaltySpot
+            : CornerTask.Short;
+        team.GetPositioning().GetCornerTarget(aim, out var target);
+        return aim == CornerTask.Short ? new(PlayerActionType.ShortPass, target)
+            : new(PlayerActionType.HighPass, target + new FixVector3(RandomOffset(scatter), RandomOffset(scatter), 0));
+    }
+
+    RestartKick ChooseFreeKick()
+    {
+        var position = taker.GetPosition();
+        if (IsShootingDistance(match.GetBall().CurrentPos().FlattenZ()) && RandomFraction() <= SFix.kDotEight)
+            return Play(PlayerActionType.Shot, halfLength * -side, RandomOffset(3));
+        return RandomFraction() <= SFix.kHalf
+            ? Play(PlayerActionType.ShortPass, position.x - side * 100000, position.y + RandomOffset(10))
+            : Play(PlayerActionType.HighPass, halfLength * -side, RandomOffset(10));
+    }
+
+    /// <summary>Whether a free kick is close and central enough for a direct shot.</summary>
+    bool IsShootingDistance(FixVector3 ball)
+    {
+        const long maxDistance = 300000, maxOffset = 150000;
+        return FixVector3.Distance(ball, team.AttackedGoal) < maxDistance && Math.Abs(ball.y) < maxOffset;
+    }
+
+    /// <summary>He considers another teammate each time. If nobody is free in time, he kicks the ball into the opponents'
+    /// half.</summary>
+    RestartKick? ChooseKickFromHands()
+    {
+        const int patienceMs = 2200;
+        var target = new FixVector3((long)(SFix.FromInt(halfLength * side) * SFix.kDotSix),
+            RandomBetween(-width / 2, width / 2), 0);
+        if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, taker) is not { } receiver) return PlayForward();
+        if (IsFree(receiver)) return new(PlayerActionType.HighPass, target);
+        if (taker.Reach.GetFlagHeldTime() <= patienceMs) return null;
+        return Play(PlayerActionType.HighPass, RandomBetween(0, halfLength / 4) * -side,
+            RandomBetween(-width / 4, width / 4));
+    }
+
+    /// <summary>Whether the goalkeeper can pass to this teammate: no opponent can intercept, and he is not so close that the
+    /// ball would hit him.</summary>
+    bool IsFree(MatchPlayer receiver)
+    {
+        const long tooClose = 120000;
+        var target = receiver.GetPosition();
+        if (FixVector3.Distance(target, taker.GetPosition()) <= tooClose) return false;
+        var opponents = match.Scratch.laneImages;
+        opponents.Clear();
+        match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(team.GetOpponent().GetIndex(), opponents);
+        SFix safety = DribbleEvaluator.EvaluatePassLane(taker, target, target, PlayerActionType.ShortPass, opponents, -3);
+        opponents.Clear();
+        return safety == SFix.kOne;
+    }
+
+    SFix RandomFraction() => match.Random.Random(SFix.kZero, SFix.kOne);
+    long RandomBetween(long min, long max) => match.Random.RandomLong(min, max);
+    /// <summary>A random offset of up to `max` metres to either side.</summary>
+    long RandomOffset(int max) => (long)(match.Random.RandomFixRange(-max, max) * 10000);
+}

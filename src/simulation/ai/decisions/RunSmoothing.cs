@@ -1,0 +1,99 @@
+namespace Simulation;
+
+/// <summary>Calms runs without the ball. Positions shift all the time, and a player who followed every change immediately would
+/// start, stop and turn several times a second. The further away the ball is, the more calmly he reacts.</summary>
+public struct RunSmoothing
+{
+    /// <summary>The shortest distance that is worth running.</summary>
+    const long kMinRun = 10000;
+
+    /// <summary>The position that he last wanted to reach.</summary>
+    FixVector3 lastTarget;
+    /// <summary>Until then he hesitates to set off again, because he has just stopped.</summary>
+    ulong restUntil;
+
+    /// <summary>The vector to a position. `distance` is the part of it that is worth running, which decides his speed.</summary>
+    public FixVector3 GetRunVector(MatchPlayer me, FixVector3 target, out long distance)
+    {
+        const long maxTolerance = 40000;
+        const ulong restMs = 1200;
+        // Goalkeepers react to each change over a longer distance, and take shorter steps.
+        bool isKeeper = me.IsGoalkeeper();
+        long near = isKeeper ? 350000 : 120000, far = isKeeper ? 500000 : 250000;
+        long minTolerance = isKeeper ? 7000 : 20000;
+        int brakingMs = isKeeper ? 200 : 300;
+        var match = me.GetMatch();
+        var position = me.GetPosition();
+        SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
+
+        if (calm == SFix.kZero)
+        {
+            // Near the ball he reacts to every change.
+            lastTarget = target;
+            distance = FixVector3.Distance(target, position);
+            return AvoidBallHolder(me, target - position);
+        }
+        target += StepAside(me);
+        var toTarget = target - position;
+        bool movesOn = FixVector3.Dot(target - lastTarget, toTarget) > 0;
+        lastTarget = target;
+        distance = toTarget.Magnitude();
+
+        var velocity = me.GetVelocity();
+        long speed = velocity.Magnitude(), approach = FixVector3.Dot(toTarget.NormalizedOr(default), velocity);
+        if (speed < GameDefines.kIdleDribbleSwitchL || approach <= 0)
+        {
+            // He neither sets off nor turns back for a few steps, especially if he has just arrived.
+            long tolerance = minTolerance + (long)(calm * (maxTolerance - minTolerance));
+            if (match.GetMatchTimeMs() < restUntil) tolerance *= 2;
+            if (distance < tolerance) distance = 0;
+        }
+        else
+        {
+            // He brakes before he arrives, unless the position moves on.
+            distance = Math.Max(movesOn ? kMinRun : 0, distance - approach * brakingMs / 1000);
+        }
+        if (distance < kMinRun && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + restMs;
+        return AvoidBallHolder(me, toTarget);
+    }
+
+    /// <summary>Leads around a goalkeeper who holds the ball in his hands, so that nobody bumps into him.</summary>
+    static FixVector3 AvoidBallHolder(MatchPlayer me, FixVector3 toTarget)
+    {
+        const long range = 45000;
+        if (me.GetMatch().GetHolder() is not { } holder || holder == me) return toTarget;
+        var toHolder = holder.GetPosition() - me.GetPosition();
+        if (toHolder.SqrMagnitude() > range * range) return toTarget;
+        var holderDirection = toHolder.NormalizedOr(default);
+        return toTarget - holderDirection * Math.Max(FixVector3.Dot(toTarget, holderDirection), 0) / 10000;
+    }
+
+    /// <summary>Keeps teammates apart whose positions coincide, and markers at arm's length from their opponents.</summary>
+    static FixVector3 StepAside(MatchPlayer me)
+    {
+        const long minSpacing = 30000, armsLength = 17000;
+        var position = me.GetPosition();
+        var teammate = DribbleEvaluator.FindNearestTeamPlayer(me.GetTeam(), position, false, me);
+        var aside = teammate == null ? default : KeepAway(position - teammate.GetPosition(), minSpacing);
+        var opponent = me.FindNearestOpponent();
+        return opponent == null ? aside : aside + KeepAway(position - opponent.GetPosition(), armsLength);
+
+        static FixVector3 KeepAway(FixVector3 offset, long distance) =>
+            offset.SqrMagnitude() < distance * distance ? offset.NormalizedOr(default) * minSpacing / 10000 : default;
+    }
+
+    /// <summary>Small changes of speed do not change the gait.</summary>
+    public static long KeepGait(Gait gait, long speed)
+    {
+        var (min, max) = gait switch
+        {
+            Gait.Dribble => (GameDefines.kIdleDribbleSwitchL, GameDefines.kDribbleWalkSwitchL),
+            Gait.Walk => (GameDefines.kDribbleWalkSwitchL, GameDefines.kWalkSprintSwitchL),
+            Gait.Sprint => (GameDefines.kWalkSprintSwitchL, GameDefines.kSprintVelocityL),
+            _ => (0, 0),
+        };
+        if (max == 0) return speed;
+        bool isSameGait = speed >= min * 8 / 10 && speed <= max * 12 / 10;
+        return isSameGait ? SFixMath.ClampLong(speed, min + 1, max - 1) : speed;
+    }
+}

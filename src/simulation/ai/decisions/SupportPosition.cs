@@ -1,0 +1,63 @@
+namespace Simulation;
+
+/// <summary>Where the player who supports his teammate on the ball offers himself for a pass.</summary>
+static class SupportPosition
+{
+    static readonly long[] radii = [40000, 90000];
+    const int directionCount = 8;
+    internal static readonly int pointCount = 1 + radii.Length * directionCount;
+
+    /// <summary>Rates the points around `from`, and returns the nearest among the best third of them.</summary>
+    public static FixVector3 Find(MatchTeam team, MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, FixVector3 from,
+        long offsideX)
+    {
+        var match = team.GetMatch();
+        var passer = team.GetControlledPlayer();
+        var opponents = match.Scratch.laneImages;
+        opponents.Clear();
+        evaluator.FillPlayerImages(team.GetOpponent().GetIndex(), opponents);
+        long ahead = team.GetAttackDirection(), length = 2 * match.Defines.pitchHalfWL;
+        FixVector3 goal = new(ahead * match.Defines.pitchHalfWL, 0, 0);
+
+        var scores = match.Scratch.supportScores;
+        int count = 0;
+        for (int index = 0; index < pointCount; index++)
+        {
+            var point = GetPoint(from, index);
+            if (Math.Abs(point.x) > match.Defines.pitchHalfWL || Math.Abs(point.y) > match.Defines.pitchHalfHL) continue;
+            var score = scores[count++];
+            score.index = index;
+            // Free of opponents, reachable by a pass, near his position, near the goal, onside.
+            score.score1 = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(), point, 6, SFix.kHalf, false);
+            score.score2 =
+                DribbleEvaluator.EvaluatePassLane(passer, point, point, PlayerActionType.ShortPass, opponents, default);
+            score.score3 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, desiredPosition), 0, 250000);
+            score.score4 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, goal), 0, length);
+            score.score5 = point.x * ahead <= offsideX * ahead ? SFix.kOne : SFix.kZero;
+            score.total = score.score1 * new SFix(25, 100) + score.score2 * new SFix(30, 100) + score.score3 * new SFix(20, 100)
+                + score.score4 * new SFix(10, 100) + score.score5 * new SFix(15, 100);
+            if (index == 0) score.total += SFix.kDotOne;
+        }
+        opponents.Clear();
+        StableSort.Sort(scores.AsSpan(0, count), Comparer<CandidatePositionScore>.Default);
+
+        int nearest = 0;
+        for (int i = 0; i < count / 3; i++)
+            if (i == 0 || scores[i].index < nearest) nearest = scores[i].index;
+        return GetPoint(from, nearest);
+    }
+
+    /// <summary>0: the middle, then points around it, first on the inner circle.</summary>
+    static FixVector3 GetPoint(FixVector3 middle, int index)
+    {
+        if (index == 0) return middle;
+        long away = radii[(index - 1) / directionCount];
+        return middle + new FixVector3(away, 0, 0).RotateXYRaw(SFixMath.RawPiTimes2 * (index - 1) / directionCount);
+    }
+}
+
+public sealed partial class MatchScratch
+{
+    public readonly CandidatePositionScore[] supportScores =
+        [.. Enumerable.Range(0, SupportPosition.pointCount).Select(_ => new CandidatePositionScore())];
+}

@@ -1,0 +1,87 @@
+namespace Simulation;
+
+/// <summary>The wall of the team that defends against a free kick.</summary>
+readonly struct FreeKickWall(MatchTeam team)
+{
+    /// <summary>From the ball, in metres.</summary>
+    internal static readonly SFix kDistance = new(915, 100);
+    /// <summary>Free kicks from further away need no wall.</summary>
+    const long kRange = 400000;
+
+    readonly MatchSimulation match = team.GetMatch();
+
+    /// <summary>Places the wall between ball and goal, shoulder to shoulder. The closer the ball, the more players it
+    /// has.</summary>
+    public void Build(FixVector3 ball)
+    {
+        const long far = 280000, near = 220000, beside = 160000;
+        const long shoulder = 700;
+        var toGoal = team.OwnGoal - ball;
+        long distance = toGoal.Magnitude();
+        if (distance >= kRange) return;
+        int size = distance > far || match.Defines.pitchHalfWL - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
+        var players = match.Scratch.wall;
+        players.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, players, size);
+        var direction = toGoal.NormalizedOr(default);
+        var aside = new FixVector3(-direction.y, direction.x, 0) * (direction.x < 0 ? -1 : 1);
+        for (int i = 0; i < players.Count; i++)
+        {
+            if (players[i].IsGoalkeeper()) continue;
+            var playerDirection = (direction + aside * ((1 - i) * shoulder) / 10000).NormalizedOr(default);
+            players[i].PlaceAndFace(ball + playerDirection * kDistance, ball);
+        }
+    }
+
+    /// <summary>Keeps the taker's teammates out of the wall.</summary>
+    public FixVector3 StepOut(FixVector3 position, FixVector3 ball)
+    {
+        const long behind = 115000, halfWidth = 40000;
+        var toGoal = team.OwnGoal - ball;
+        if (toGoal.Magnitude() >= kRange) return position;
+        var direction = toGoal.NormalizedOr(default);
+        var aside = new FixVector3(-direction.y, direction.x, 0);
+        long along = FixVector3.Dot(position - ball, direction), lateral = FixVector3.Dot(position - ball, aside);
+        if (along < 0 || along > behind || Math.Abs(lateral) > halfWidth) return position;
+        return position + aside * (lateral < 0 ? -4 : 4);
+    }
+
+    /// <summary>Whether he stands in the wall and the free kick has not been taken yet.</summary>
+    public bool IsWaiting(MatchPlayer player) => match.GetReferee().GetRestartState().active && Contains(player);
+
+    /// <summary>Whether he stands in the wall and somebody has just shot.</summary>
+    public bool IsJumping(MatchPlayer player)
+    {
+        const ulong reaction = 300;
+        return WasShot(reaction) && Contains(player);
+    }
+
+    /// <summary>Goalkeepers do not see a free kick until it has come over the wall.</summary>
+    public bool HidesBall()
+    {
+        const ulong hidden = 180;
+        var restart = match.GetReferee().GetRestartState();
+        return WasShot(hidden) && restart.takerSide != team.GetIndex()
+            && FixVector3.Distance(team.OwnGoal, restart.position) < kRange;
+    }
+
+    bool WasShot(ulong within) => match.GetSetPieceType() == SetPieceType.FreeKick && match.IsClockRunning()
+        && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= within
+        && match.GetBall().GetBallTouchType() == PlayerActionType.Shot;
+
+    bool Contains(MatchPlayer player)
+    {
+        const long beside = 3000;
+        SFix aside = new(35, 100);
+        var restart = match.GetReferee().GetRestartState();
+        if (restart.kind != SetPieceType.FreeKick || restart.takerSide == team.GetIndex()) return false;
+        FixVector3 toGoal = team.OwnGoal - restart.position, toPlayer = player.GetPosition() - restart.position;
+        return toGoal.Magnitude() < kRange && Math.Abs(toPlayer.Magnitude() - (long)(kDistance * 10000)) < beside
+            && SFix.Abs(toPlayer.AngleTo(toGoal)) < aside;
+    }
+}
+
+public sealed partial class MatchScratch
+{
+    internal readonly List<MatchPlayer> wall = new(6);
+}

@@ -1,0 +1,99 @@
+using System.Runtime.InteropServices;
+
+namespace Simulation;
+
+/// <summary>Small rules that several parts of a match share.</summary>
+public static class GameplayTuning
+{
+    // Running
+
+    /// <summary>Ranks gaits by speed, from 0 to 3. With `mergeWalk`, walking counts as dribbling and sprinting is 2.</summary>
+    public static int GaitRank(Gait gait, bool mergeWalk)
+    {
+        int rank = gait is Gait.Dribble or Gait.Walk or Gait.Sprint ? (int)gait : 0;
+        return mergeWalk && rank > 1 ? rank - 1 : rank;
+    }
+
+    /// <summary>Running speed for the remaining distance: players slow down before they arrive. 10000 = 1 m and 1 m/s.</summary>
+    public static long GetRunSpeed(long distance, long maxSpeed = long.MaxValue) =>
+        SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, maxSpeed);
+
+    // How well AI players act
+
+    /// <summary>Maps values from 0 to 1 to the range from 0.2 to 1.2.</summary>
+    public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
+
+    /// <summary>Whether an AI player takes an opportunity to act; fresh players do so more often. Always true for a user's team,
+    /// without a random draw.</summary>
+    public static bool RollActionChance(MatchPlayer player)
+    {
+        var team = player.GetTeam();
+        if (team.IsUserTeam()) return true;
+        SFix chance = BiasedUnitFactor(player.GetFatigueScaledAiLevel());
+        return team.GetMatch().Random.Random(SFix.kZero, SFix.kOne) >= SFix.kOne - chance;
+    }
+
+    // Stick directions are rounded to at most 16 sectors, so that a direction fits into four bits of an online match's input.
+
+    const int MaxSectors = 16;
+
+    /// <summary>Sector 0 lies along +x, and the next ones follow towards +y.</summary>
+    public static int DirectionToSectorIndex(FixVector3 direction, int? sectors = null)
+    {
+        int count = CountSectors(sectors);
+        return NearestSector(direction, count) % count;
+    }
+
+    /// <summary>Returns a unit vector (length 10000).</summary>
+    public static FixVector3 SectorIndexToDirection(int index, int? sectors = null) =>
+        FixVector3.UnitX.RotateXY(SectorAngle(index, CountSectors(sectors)));
+
+    /// <summary>How far stick directions snap to the middle of their sector: from 0 to 1.</summary>
+    public static SFix GetQuantizedDirectionBias() => TacticParamSet.GetInstance().GetParamTable()
+        .GetFix("gameplay_quantizeddirectionbias", GameDefines.kDefaultQuantizedDirectionBias);
+
+    /// <summary>Turns a direction towards the middle of its sector, by the fraction `bias`. Keeps its length.</summary>
+    public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias, int? sectors = null)
+    {
+        int count = CountSectors(sectors);
+        var unit = direction.NormalizedOr(default);
+        var sector = FixVector3.UnitX.RotateXY(SectorAngle(NearestSector(unit, count), count));
+        var blend = unit * (SFix.kOne - bias) + sector * bias;
+        return blend.NormalizedOr(unit) * direction.Magnitude() / 10000;
+    }
+
+    static int CountSectors(int? sectors) => SFixMath.ClampInt(sectors ?? TacticParamSet.GetInstance().GetParamTable()
+        .GetInt("gameplay_quantizeddirectioncount", GameDefines.kQuantizeDirectionCount), 1, MaxSectors);
+
+    static int NearestSector(FixVector3 direction, int sectors) =>
+        (int)SFix.Round(direction.HeadingAngle() / SFix.kPiTimes2 * sectors);
+
+    static SFix SectorAngle(int index, int sectors) => SFix.FromInt(index) / sectors * SFix.kPiTimes2;
+
+    // Match ratings
+
+    public static RatingWeights LoadRatingWeights(Config.Table tables) => RatingWeights.Load(tables);
+
+    public static float ComputePlayerRating(in RatingWeights weights, PlayerData player, int result, PlayerRoleDefine role,
+        int matchSeconds = 300) => weights.Rate(player, result, role, matchSeconds);
+
+    // Button colours in the hints of the guide
+
+    public static readonly FloatColor kGuideSprintColor = FloatColor.ColorFromList([7, 216, 120]);
+    public static readonly FloatColor kGuidePassColor = FloatColor.ColorFromList([50, 166, 255]);
+    public static readonly FloatColor kGuideThroughPassColor = FloatColor.ColorFromList([255, 195, 0]);
+    public static readonly FloatColor kGuideShootColor = FloatColor.ColorFromList([255, 74, 117]);
+    public static readonly FloatColor kGuideDefenseColor = kGuideThroughPassColor;
+
+    // Snapshots
+
+    /// <summary>Makes `destination` equal to `source`. Only allocates when it has to grow.</summary>
+    internal static void CopyList<T>(List<T> destination, List<T> source)
+    {
+        CollectionsMarshal.SetCount(destination, source.Count);
+        CollectionsMarshal.AsSpan(source).CopyTo(CollectionsMarshal.AsSpan(destination));
+    }
+
+    /// <summary>`destination` must be at least as long as `source`.</summary>
+    internal static void CopyRawArray(long[] destination, long[] source) => source.CopyTo(destination, 0);
+}
