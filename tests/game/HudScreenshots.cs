@@ -311,7 +311,7 @@ public sealed class HudScreenshots
     /// <summary>The direction for the stick, the moment for a first touch, and the text for a perfect shot.</summary>
     static void Rings()
     {
-        Panel.Heads.GetHeadBar(Controlled)!.Texts.Add(HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
+        Panel.Heads.GetHeadBar(Controlled)!.Texts.AddPerfectText(LTLocalization.GetText("Perfect"));
         PlayerHubMgr.Instance!.TimingRing.ShowInputTime(1000, 220, 78, [0, 250], false, new(1, 1, 1, 1), Panel.Style.Colour,
             Match.GetMatchClock() + 900);
         WaitSeconds(0.3);

@@ -18,7 +18,7 @@ sealed class HitBoxes(Mesh[] body)
     {
         HitBoxes measured = new([Part("Body/Outfield_skin"), Part("Body/Outfield_cloth"), Part("Head/Mesh/1")]);
         foreach (HumanoidHitBox box in ContentFiles.ReadRig(content).GetColliders())
-            measured.AddHitBox(box.name, box.boneName);
+            measured.AddHitBoxFromObject(box.name, box.boneName);
         return measured;
 
         Mesh Part(string name)
@@ -38,7 +38,7 @@ sealed class HitBoxes(Mesh[] body)
     }
 
     /// <summary>Adds a bounding box of all vertices that move with a bone.</summary>
-    void AddHitBox(string name, string boneName)
+    void AddHitBoxFromObject(string name, string boneName)
     {
         Vector min = new(float.MaxValue), max = new(float.MinValue);
         foreach (Mesh part in body)

@@ -9,12 +9,13 @@ static class PackageManifest
 {
     public static void Write(string folder, string version)
     {
-        WriteVersion(folder, version);
+        BuildPackageVersion(folder, version);
         WriteIfChanged(Path.Combine(folder, Engine.UpdatePaths.FileList),
             string.Concat(Files(folder).Select(name => $"{Line(folder, name)}\n")));
     }
 
-    static void WriteVersion(string folder, string version) =>
+    /// <summary>Writes the file with the version.</summary>
+    static void BuildPackageVersion(string folder, string version) =>
         WriteIfChanged(Path.Combine(folder, Engine.UpdatePaths.Version), version + "\n");
 
     /// <summary>All files that players need, in the same order on every system.</summary>

@@ -123,10 +123,10 @@ public sealed partial class AtlasManager : Manager
         return AddOwner(package, bundle, panel);
     }
 
-    /// <summary>Run this as a routine of a component. `isIncremental`: loads over several ticks.</summary>
-    public IEnumerator<Wait> OnAddPackageAsync(string package, string bundle, string owner, bool isIncremental)
+    /// <summary>Run this as a routine of a component. `isSync`: loads over several ticks.</summary>
+    public IEnumerator<Wait> OnAddPackageAsync(string package, string bundle, string owner, bool isSync)
     {
-        if (!packages.ContainsKey(package) && isIncremental && ResManager is { } resources)
+        if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
         {
             Bundle? loaded = null;
             Routine loading = Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), result => loaded = result));

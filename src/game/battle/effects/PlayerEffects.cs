@@ -200,7 +200,8 @@ public sealed class PlayerEffects : Component
     /// <summary>The player whom each team's user controls, while the ball is in play.</summary>
     readonly MatchPlayer?[] shownPlayers = new MatchPlayer?[2];
 
-    void UpdateClubTitle(int side)
+    /// <summary>Passes the effect of the club's title on when another player is controlled.</summary>
+    void ShowPlayer2d(int side)
     {
         MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback()
             ? match.GetTeam(side)!.GetUserPlayer() : null;
@@ -233,7 +234,7 @@ public sealed class PlayerEffects : Component
             if (now != null) ShowNewestRing(now);
             lastControlled = now;
         }
-        for (int side = 0; side < 2; side++) UpdateClubTitle(side);
+        for (int side = 0; side < 2; side++) ShowPlayer2d(side);
         foreach (Chain chain in chains) UpdateChain(chain);
     }
 

@@ -164,7 +164,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         bool menu = !IsReady || Menu.IsOpen || Launch.IsPaused || Match.IsGameOver();
         Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeTextZoom : 1;
         if (Match.IsGameOver() || Launch.IsPaused) return;
-        Board.PutSocreBoardTime();
+        Board.PutMatchTime();
         if (Replay.IsShowing) Replay.ReplayProcess();
         // Before and after a period there is nothing to control.
         else PutUI(IsReady && Match.IsHoldFlagSet() && !Match.IsPlayback());

@@ -15,6 +15,10 @@ public static class UserPlayer
     public static MatchPlayer GetUserPlayer(this MatchSimulation match) => match.GetLocalTeam().GetUserPlayer();
     public static MatchPlayer GetUserPlayer(this MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
 
+    /// <summary>The index of the user's player. 0 if nobody plays.</summary>
+    public static int GetMyContrlPlayerID(this MatchSimulation match) =>
+        match.GetUserSide() >= 0 ? match.GetUserPlayer().GetPlayerIndex() : 0;
+
     /// <summary>The skill that the skill key triggers: the player's own, or else the technique that is ready first.</summary>
     public static SkillButtonTrigger? GetKeySkill(this MatchPlayer player)
     {
@@ -32,7 +36,11 @@ public static class UserPlayer
     internal static SkillButtonTrigger? GetReadySkill(this MatchSimulation match) =>
         GetSuitableSkill(match) is { } skill && match.GetPeriod() != MatchPeriod.Penalties
         && skill.GetCooldownProgress() <= 0 && skill.IsRageEnough() && skill.ShowsUseTips()
-        && (skill.actionType != PlayerActionType.Shot || match.IsInShootingRange()) ? skill : null;
+        && match.IsProperSkillTypeAndArea(skill) ? skill : null;
+
+    /// <summary>Whether a skill makes sense where the ball is. Those for shots need a goal in range.</summary>
+    static bool IsProperSkillTypeAndArea(this MatchSimulation match, SkillButtonTrigger skill) =>
+        skill.actionType != PlayerActionType.Shot || match.IsInShootingRange();
 
     /// <summary>The skill that suits the situation, and how far it has recharged.</summary>
     internal static SkillState? GetSkillState(this MatchSimulation match) => GetSuitableSkill(match) is not { } skill ? null

@@ -131,13 +131,14 @@ public partial class InputController : Undoable
     public virtual void Sample(in InputContext context)
     {
         (AutoMode, Kind) = (context.AutoMode, context.Kind);
-        AdjustInput();
+        BaseSample();
         UpdateAutoMode(context);
         UpdateButtonTimers();
         UpdateJoystick(context);
     }
 
-    void AdjustInput()
+    /// <summary>Adjusts the input of all kinds of devices.</summary>
+    void BaseSample()
     {
         HoldForcedButtons();
         ClearFinishedSwipe();

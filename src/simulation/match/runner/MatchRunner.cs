@@ -191,7 +191,7 @@ public sealed partial class MatchRunner
         }
         if (frameStep == 0 && mode != FrameMode.Mispredicted)
         {
-            mode = NextInput();
+            mode = PaceFrame();
             if (mode == FrameMode.Wait) return false;
             if (mode == FrameMode.Normal && UndoCheck?.Check(Match) == true) mode = FrameMode.Mispredicted;
         }
@@ -213,7 +213,8 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    FrameMode NextInput()
+    /// <summary>Fetches the input for the next steps, or returns `Wait` if there is none yet.</summary>
+    FrameMode PaceFrame()
     {
         if (IsOnline) return NextNetworkInput();
         if (input.AvailableInputs == 0) return FrameMode.Wait;

@@ -13,7 +13,8 @@ public sealed class EventStrips : MatchPart
 
     readonly Queue<MatchPlayerEventRecord> playerEvents = new();
     readonly Queue<(StrategyEventMessage Message, PlayerData? Player)> tacticEvents = new();
-    Widget substitutionStrip = null!, eventStrip = null!, tacticStrip = null!;
+    /// <summary>`strategyEventCom`: the strip for news of the coach's tactics.</summary>
+    Widget substitutionStrip = null!, eventStrip = null!, strategyEventCom = null!;
     Widget? shownStrip;
     Portrait portrait = null!;
     /// <summary>When the current strip appeared, on the match clock. 0: there has been none.</summary>
@@ -26,20 +27,21 @@ public sealed class EventStrips : MatchPart
         Node strips = main.Node.Require<Node>("MatchItem/ScoreBoard_Small/event");
         substitutionStrip = strips.Require<Widget>("n42");
         eventStrip = strips.Require<Widget>("n41");
-        tacticStrip = strips.Require<Widget>("EventItem1");
-        portrait = new(tacticStrip.Node.Require<Node>("Icon"), 40);
+        strategyEventCom = strips.Require<Widget>("EventItem1");
+        portrait = new(strategyEventCom.Node.Require<Node>("Icon"), 40);
     }
 
     internal override void Listen()
     {
-        On(MatchSignalKind.Substitution, AddSubstitution);
+        On(MatchSignalKind.Substitution, GetSwitchPlayerMessage);
         On(MatchSignalKind.SituationBegins, _ => playerEvents.Clear());
     }
 
     /// <summary>Announces a card, an injury or a goal.</summary>
     internal void Add(MatchPlayerEventRecord record) => playerEvents.Enqueue(record);
 
-    void AddSubstitution(MatchSignal signal)
+    /// <summary>Announces a substitution.</summary>
+    void GetSwitchPlayerMessage(MatchSignal signal)
     {
         if (match.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes
@@ -59,7 +61,7 @@ public sealed class EventStrips : MatchPart
         else if (elapsed > stripTime - slideTime) shownStrip = null;
         Slide(substitutionStrip);
         Slide(eventStrip);
-        Slide(tacticStrip);
+        Slide(strategyEventCom);
     }
 
     void ShowNext(ulong now)
@@ -67,19 +69,27 @@ public sealed class EventStrips : MatchPart
         shownStrip = null;
         // The caption of a goal comes first.
         if (hud.Captions.ShownRank == CaptionRank.Goal || !hud.Board.IsSmall) return;
-        if (playerEvents.TryDequeue(out MatchPlayerEventRecord? record))
-        {
-            shownAtTime = match.GetMatchTimeMs();
-            if (record.kind == MatchPlayerEventKind.SwitchPlayer) ShowSubstitution(record);
-            else ShowEvent(record);
-        }
         // News of the coach's tactics waits until there is nothing else to show.
-        else if (tacticEvents.TryDequeue(out var news))
-        {
-            ShowTacticEvent(news.Message, news.Player);
-            news.Message.Reset();
-        }
-        if (shownStrip != null) shownAtClock = Math.Max(1, now);
+        if (CheckPlayerEventMessage() || CheckStrategyEventMessage()) shownAtClock = Math.Max(1, now);
+    }
+
+    /// <summary>Shows the next card, injury, substitution or goal. Returns false if there is none.</summary>
+    bool CheckPlayerEventMessage()
+    {
+        if (!playerEvents.TryDequeue(out MatchPlayerEventRecord? record)) return false;
+        shownAtTime = match.GetMatchTimeMs();
+        if (record.kind == MatchPlayerEventKind.SwitchPlayer) ShowSubstitution(record);
+        else ShowEvent(record);
+        return true;
+    }
+
+    /// <summary>Shows the next news of the coach's tactics. Returns false if there is none.</summary>
+    bool CheckStrategyEventMessage()
+    {
+        if (!tacticEvents.TryDequeue(out var news)) return false;
+        ShowTacticEvent(news.Message, news.Player);
+        news.Message.Reset();
+        return true;
     }
 
     void Slide(Widget strip)
@@ -146,8 +156,8 @@ public sealed class EventStrips : MatchPart
 
     void ShowTacticEvent(StrategyEventMessage message, PlayerData? player)
     {
-        shownStrip = tacticStrip;
-        Node strip = tacticStrip.Node;
+        shownStrip = strategyEventCom;
+        Node strip = strategyEventCom.Node;
         strip.Require<Image>("team").Color = looks[message.teamIndex].Color;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
         string text = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
@@ -158,11 +168,11 @@ public sealed class EventStrips : MatchPart
         portrait.Root.Visible = player != null;
         if (player != null) portrait.Show(player, looks[message.teamIndex].Color);
         strip.Require<Widget>("Bar").Visible = recovers;
-        if (recovers) GrowBar(strip.Require<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
+        if (recovers) DelayStrategyBarEffect(strip.Require<Image>("Bar/bar"), message.barFrom / 100f, message.barTo / 100f);
     }
 
     /// <summary>Shows the old stamina first, then lets the bar grow.</summary>
-    static void GrowBar(Image bar, float from, float to)
+    static void DelayStrategyBarEffect(Image bar, float from, float to)
     {
         bar.Fill = from;
         Tween.Run(bar, 1, t => bar.Fill = from + (to - from) * t).Delay(0.5f);

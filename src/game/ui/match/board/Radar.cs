@@ -55,11 +55,16 @@ public sealed class Radar : MatchPart
     {
         // Hidden where it would cover the aim, at set pieces seen from behind the ball, and during lesson captions, which are
         // long.
-        UpdateAlpha(live && !hud.IsCloseUp && !hud.IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
+        UpdateUIAlpha(live && !hud.IsCloseUp && !hud.IsLesson && hud.Captions.ShownRank != CaptionRank.Lesson
             && !hud.TutorialPages.IsOpen && GameSettings.Instance.RadarMode);
         UpdatePulses();
-        if (!radar.Visible) return;
-        ballDot.At = ToRadarPosition(match.GetBall().PredictL(0));
+        if (radar.Visible) PutRadar();
+    }
+
+    /// <summary>Moves the dots to where the ball and the players are.</summary>
+    void PutRadar()
+    {
+        ballDot.At = RevertPos(match.GetBall().PredictL(0));
         MatchPlayer? controlled = ownMark == null ? null : match.GetUserPlayer();
         for (int side = 0; side < 2; side++)
         {
@@ -68,7 +73,7 @@ public sealed class Radar : MatchPart
             {
                 Image dot = playerDots[side][i];
                 dot.Visible = players[i].IsOnPitch();
-                if (dot.Visible) dot.At = ToRadarPosition(players[i].GetPosition());
+                if (dot.Visible) dot.At = RevertPos(players[i].GetPosition());
                 if (players[i] == controlled) (ownMark!.At, ownMark.Visible) = (dot.At, dot.Visible);
             }
         }
@@ -98,7 +103,7 @@ public sealed class Radar : MatchPart
         }
     }
 
-    void UpdateAlpha(bool isWanted)
+    void UpdateUIAlpha(bool isWanted)
     {
         float goal = !isWanted ? 0 : IsCoveringPlay() ? coveringAlpha : 1;
         alpha = MoveTowards(alpha, goal, isWanted ? fadeSpeed : QuickFade);
@@ -133,7 +138,7 @@ public sealed class Radar : MatchPart
 
     /// <summary>Converts a position on the pitch to one on the radar. Players who have run off the pitch are shown at its
     /// edge.</summary>
-    Vector2 ToRadarPosition(FixVector3 position)
+    Vector2 RevertPos(FixVector3 position)
     {
         const float edge = 2;
         float scale = centre.Y / (float)match.Defines.pitchHalfH;

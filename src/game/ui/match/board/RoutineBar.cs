@@ -13,7 +13,9 @@ public sealed class RoutineBar : MatchPart
     float alpha;
     int finishingType;
 
-    protected override void OnCreate()
+    protected override void OnCreate() => InitStrategy();
+
+    void InitStrategy()
     {
         bar = main.Node.Require<Widget>("match/n75");
         finishingKey = bar.Node.Require<Widget>("key");
@@ -26,7 +28,10 @@ public sealed class RoutineBar : MatchPart
         {
             if (signal.Record is KeyStepInfo[] steps) StrategyStateChange(signal.Side, steps, (int)signal.A);
         });
-        On(MatchSignalKind.RoutineActivated, signal => { if (signal.Record is TacticRoutineInfo routine) ShowRoutine(routine); });
+        On(MatchSignalKind.RoutineActivated, signal =>
+        {
+            if (signal.Record is TacticRoutineInfo routine) UpdateStrategy(routine);
+        });
     }
 
     /// <summary>`steps`: the routine so far. `nextType`: the action that would complete it now: 1 pass, 2 dribble, 3 shot, 0
@@ -89,8 +94,8 @@ public sealed class RoutineBar : MatchPart
         }
     }
 
-    /// <summary>Called when a routine is complete.</summary>
-    void ShowRoutine(TacticRoutineInfo routine)
+    /// <summary>Called when a routine is complete. Shows its name and the players who took part.</summary>
+    void UpdateStrategy(TacticRoutineInfo routine)
     {
         TeamLook look = looks[routine.teamId];
         string name = LTLocalization.GetText(routine.name);
@@ -98,7 +103,7 @@ public sealed class RoutineBar : MatchPart
         // The routine's name and power appear above the player who has completed it.
         if (routine.playerIds.Count > 0
             && match.GetTeam(routine.teamId)!.GetPlayerByDatabaseId(routine.playerIds[^1]) is { } last)
-            hud.Heads.GetHeadBar(last)?.Texts.Add(HeadBarTextType.StrategyText, name, (int)(float)routine.power);
+            hud.Heads.GetHeadBar(last)?.Texts.AddStrategyText(name, (int)(float)routine.power);
         if (routine.teamId == match.GetUserSide())
         {
             finishingType = 0;

@@ -85,13 +85,16 @@ public sealed class ScoreBoard : MatchPart
         set => boardPages.Name = value ? "small" : "hidden";
     }
 
-    internal void PutSocreBoardTime()
+    /// <summary>Updates the clock. During a penalty shoot-out its score takes the place of the time.</summary>
+    internal void PutMatchTime()
     {
         if (match.GetStatistics().ShootOut is { HasBegun: true } shootOut)
-        {
             clock.Value = $"({shootOut.GetScored(0)}:{shootOut.GetScored(1)})";
-            return;
-        }
+        else PutSocreBoardTime();
+    }
+
+    void PutSocreBoardTime()
+    {
         GameDefines defines = match.Defines;
         ulong time = match.GetPeriodStartTime();
         (ulong End, string Text) last = match.GetPeriod() switch

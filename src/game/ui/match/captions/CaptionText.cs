@@ -13,7 +13,8 @@ sealed class CaptionText(Widget widget, KeyGuide keyGuide)
         line = widget.Node.Require<Text>("line");
     readonly Image bar = widget.Node.Require<Image>("bar"), badge = widget.Node.Require<Image>("crest");
     readonly Widget speakers = widget.Node.Require<Widget>("SpriteRoot"), keySlot = widget.Node.Require<Widget>("key");
-    readonly Node playerRow = widget.Node.Require<Node>("men");
+    /// <summary>The row of players who have taken part in a tactic routine.</summary>
+    readonly Node strategyCom = widget.Node.Require<Node>("men");
     readonly List<Portrait> portraits = [];
     bool hasSpeaker;
 
@@ -78,11 +79,11 @@ sealed class CaptionText(Widget widget, KeyGuide keyGuide)
         const float size = 44, spacing = 104;
         foreach (Portrait portrait in portraits) portrait.Release();
         portraits.Clear();
-        foreach (Node child in playerRow.Children.ToArray()) child.Destroy();
+        foreach (Node child in strategyCom.Children.ToArray()) child.Destroy();
         for (int i = 0; i < players.Count; i++)
         {
             var (player, energy, skill) = players[i];
-            Node slot = new($"n{i + 1}", playerRow);
+            Node slot = new($"n{i + 1}", strategyCom);
             slot.Add<Widget>().At = new(i * spacing, -playersHeight);
             portraits.Add(new(slot, size));
             portraits[i].Show(player, colour);

@@ -94,8 +94,7 @@ public sealed class GrassMarks : MatchPart
     /// <summary>Called when a skill of the user's player begins or ends.</summary>
     void ShowSkillTip(MatchSignal signal)
     {
-        if (playerHubMgr == null || signal.Side != match.GetUserSide()
-            || signal.Player != match.GetUserPlayer().GetPlayerIndex()) return;
+        if (playerHubMgr == null || signal.Side != match.GetUserSide() || signal.Player != match.GetMyContrlPlayerID()) return;
         bool begins = signal.A == 1;
         if (!begins)
         {

@@ -18,9 +18,17 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
 
     List<HeadBarTextItem>? NextQueue => Array.Find(queues, queue => queue.Count > 0);
 
-    /// <summary>`value`: a change of his stamina, or the power of a tactic routine. `skillName`: the name of a skill's
-    /// icon.</summary>
-    public void Add(HeadBarTextType type, string text, int value = 0, string skillName = "")
+    /// <summary>A change of his stamina.</summary>
+    public void AddFloatingText(int value, HeadBarTextType type) => Add(type, "", value);
+    /// <summary>`skillName`: the name of the skill's icon.</summary>
+    public void AddSkillText(string text, string skillName) => Add(HeadBarTextType.SkillText, text, skillName: skillName);
+    public void AddTechText(string text) => Add(HeadBarTextType.TechText, text);
+    public void AddMiniText(string text) => Add(HeadBarTextType.MiniText, text);
+    public void AddPerfectText(string text) => Add(HeadBarTextType.Perfect, text);
+    /// <summary>A tactic routine that he has completed, and its power.</summary>
+    public void AddStrategyText(string text, int power) => Add(HeadBarTextType.StrategyText, text, power);
+
+    void Add(HeadBarTextType type, string text, int value = 0, string skillName = "")
     {
         bool isNumber = type is > HeadBarTextType.None and < HeadBarTextType.Perfect;
         if (!GameSettings.Instance.CursorMode || isNumber && (value == 0 || !GameSettings.Instance.DamageNumShowMode)) return;
@@ -47,7 +55,7 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
 
     /// <summary>Ends a text that has been shown for long enough, and starts the next one. `isCovered`: something more important
     /// is in their place.</summary>
-    public void Update(Node parent, bool isCovered)
+    public void FlushTexts(Node parent, bool isCovered)
     {
         ulong now = match.GetMatchTimeMs();
         SkillButtonTrigger? skill = player.GetKeySkill();

@@ -65,9 +65,15 @@ public sealed class HeadBars : MatchPart
     void AddHeadBarText(MatchSignal signal)
     {
         if (FindHeadBar(signal) is not { } bar) return;
-        var type = (HeadBarTextType)signal.A;
-        bar.Texts.Add(type, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B,
-            type == HeadBarTextType.SkillText ? GetIcon(bar.Player, signal) : "");
+        string text = signal.Text == "" ? "" : LTLocalization.GetText(signal.Text);
+        switch ((HeadBarTextType)signal.A)
+        {
+            case HeadBarTextType.SkillText: bar.Texts.AddSkillText(text, GetIcon(bar.Player, signal)); break;
+            case HeadBarTextType.TechText: bar.Texts.AddTechText(text); break;
+            case HeadBarTextType.MiniText: bar.Texts.AddMiniText(text); break;
+            case HeadBarTextType.Perfect: bar.Texts.AddPerfectText(text); break;
+            case var number: bar.Texts.AddFloatingText((int)signal.B, number); break;
+        }
     }
 
     /// <summary>The icon of his own skill, or else the one that came with the text.</summary>
@@ -100,7 +106,7 @@ public sealed class HeadBars : MatchPart
         if (signal.Side != match.GetUserSide() || App.Now > perfectUntil) return;
         perfectUntil = 0;
         if (match.GetTeam(signal.Side)?.GetPlayers().Find(player => player.GetPlayerIndex() == signal.Player) is { } shooter)
-            GetHeadBar(shooter)?.Texts.Add(HeadBarTextType.Perfect, LTLocalization.GetText("Perfect"));
+            GetHeadBar(shooter)?.Texts.AddPerfectText(LTLocalization.GetText("Perfect"));
     }
 
     internal override void UpdateWidgets(bool live)

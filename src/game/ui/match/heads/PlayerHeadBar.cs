@@ -78,7 +78,7 @@ public sealed class PlayerHeadBar
     /// <summary>Called when the user wants this player to use his skill, but he is too tired.</summary>
     public void ShowStaminaShortage()
     {
-        if (!Texts.IsShown) Texts.Add(HeadBarTextType.MiniText, LTLocalization.GetText("TooTired"));
+        if (!Texts.IsShown) Texts.AddMiniText(LTLocalization.GetText("TooTired"));
     }
 
     public void ResetForRestart()
@@ -160,7 +160,7 @@ public sealed class PlayerHeadBar
     float ApplyHeadBarStyle(HeadBarStyle style, bool hasStaminaBar, float stamina)
     {
         float top = ApplyTag(style);
-        if (UpdateFade(ref staminaAlpha, hasStaminaBar && !atEdge) > 0) return UpdateStaminaBar(top, stamina);
+        if (UpdateFade(ref staminaAlpha, hasStaminaBar && !atEdge) > 0) return PutPlayerState(top, stamina);
         widgets!.barGroup.Visible = false;
         return top;
     }
@@ -237,8 +237,8 @@ public sealed class PlayerHeadBar
         return atEdge ? 0 : -2 * half - 4;
     }
 
-    /// <summary>The stamina bar.</summary>
-    float UpdateStaminaBar(float top, float stamina)
+    /// <summary>Updates the stamina bar. Returns the position above it.</summary>
+    float PutPlayerState(float top, float stamina)
     {
         const float width = 44, height = 4;
         (widgets!.barGroup.Visible, widgets.barGroup.Alpha) = (true, staminaAlpha);
@@ -256,7 +256,7 @@ public sealed class PlayerHeadBar
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
             : Lift(GameSettings.Instance.OppoNamePos, OtherNameHeight);
         GuideTip? tip = isBehindScore ? null : isControlled ? Tip : next is { Length: > 0 } ? new(next, "") : null;
-        Texts.Update(widgets!.itemTransform, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
+        Texts.FlushTexts(widgets!.itemTransform, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
         widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = isControlled ? tipAlpha : tipAlpha * crowdingAlpha;
         if (tipAlpha > 0) PutTip(top, tip ?? shownTip);

@@ -10,13 +10,18 @@ public sealed class InputLog : MatchPart
     internal override void UpdateWidgets(bool live)
     {
         if (FGUIEmoji.Instance is not { } overlay || match.GetUserSide() < 0) return;
-        ControlMode mode = match.GetLocalTeam().ControlMode;
-        if (mode != loggedMode) overlay.AddMsg($"contrlType=={(int)(loggedMode = mode)}，Time={App.Now:0.00}");
-        LogPress(overlay, ButtonFunction.e_ButtonFunction_Shot, "Shoot");
-        LogPress(overlay, ButtonFunction.e_ButtonFunction_Switch, "Substitution");
+        ShowControlType(overlay);
+        ShowButtonMsg(overlay, ButtonFunction.e_ButtonFunction_Shot, "Shoot");
+        ShowButtonMsg(overlay, ButtonFunction.e_ButtonFunction_Switch, "Substitution");
     }
 
-    void LogPress(FGUIEmoji overlay, ButtonFunction button, string text)
+    void ShowControlType(FGUIEmoji overlay)
+    {
+        ControlMode mode = match.GetLocalTeam().ControlMode;
+        if (mode != loggedMode) overlay.AddMsg($"contrlType=={(int)(loggedMode = mode)}，Time={App.Now:0.00}");
+    }
+
+    void ShowButtonMsg(FGUIEmoji overlay, ButtonFunction button, string text)
     {
         if (match.GetLocalInputController().IsNewlyPressed(button))
             overlay.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");

@@ -65,7 +65,6 @@ sealed class ChoicePage
     /// `lastFinishIndex`: the choice that has just been done, or -1.</summary>
     public void Show(int choiceMask, int lastFinishIndex, Action<int> onChoice, Action? onClose = null)
     {
-        const float doneAlpha = 0.55f;
         panel.Visible = true;
         // The focus is on what is left to do.
         Widget? focused = null;
@@ -73,16 +72,24 @@ sealed class ChoicePage
         {
             int index = i;
             bool isDone = (choiceMask >> i & 1) != 0;
-            var (button, _, doneMark, details) = choices[i];
-            button.Clicked = () => onChoice(index);
-            doneMark.Visible = isDone;
-            details.Alpha = isDone ? doneAlpha : 1;
-            if (i == lastFinishIndex) doneMark.Node.Play("in");
-            if (!isDone) focused ??= button;
+            choices[i].Button.Clicked = () => onChoice(index);
+            SetTrainingComplete(choices[i], isDone);
+            if (i == lastFinishIndex) choices[i].DoneMark.Node.Play("in");
+            if (!isDone) focused ??= choices[i].Button;
         }
         (closeButton.Visible, closeButton.Clicked) = (focused == null, onClose);
         (focused ?? closeButton).Focused = true;
     }
+
+    /// <summary>Marks a choice as done or as still to do.</summary>
+    static void SetTrainingComplete(Choice choice, bool isDone)
+    {
+        choice.DoneMark.Visible = isDone;
+        ModifyColor(choice.Details, isDone);
+    }
+
+    /// <summary>Makes the details of a choice paler once it is done.</summary>
+    static void ModifyColor(Widget details, bool isDone) => details.Alpha = isDone ? 0.55f : 1;
 
     public void Hide() => panel.Visible = false;
 }

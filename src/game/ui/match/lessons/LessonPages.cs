@@ -21,6 +21,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     /// <summary>Created on first use.</summary>
     LessonCanvas? guide;
     readonly TargetMarker target = new();
+    /// <summary>The direction to push the stick in, in degrees from north.</summary>
     float? stickAngle;
     /// <summary>The number shown by the countdown. 0: there is none.</summary>
     int countdown;
@@ -90,8 +91,8 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         HideGuideDialog();
     }
 
-    /// <summary>Hides the lesson while a menu is open.</summary>
-    internal void SetVisible(bool visible) => guide?.Root.Visible = visible;
+    /// <summary>Shows the lesson, or hides it while a menu is open.</summary>
+    internal void ActiveGuideUI(bool visible) => guide?.Root.Visible = visible;
 
     public void ShowCtrlBtn(int btnMask, bool showSkill = false) => hud.TouchControls.Layer?.ShowCtrlBtn(btnMask);
     public void ActivateCanvasMask() => hud.Wipe.Sweep(false);
@@ -126,19 +127,27 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     public void ShowGuideInfo(int btnType, int buttonIndex, float direction)
     {
         Gesture = btnType;
-        if ((uint)buttonIndex < slots.Length)
-            RequestKey(slots[buttonIndex].Button, LTLocalization.GetText(slots[buttonIndex].Text));
+        if ((uint)buttonIndex < slots.Length) SetHighLightBtn(buttonIndex);
         else if (direction >= 0) RequestKey(ButtonFunction.e_ButtonFunction_Up, LTLocalization.GetText("Move"));
         else ClearRequest();
-        // Converted to degrees from north.
-        stickAngle = direction >= 0 ? 90 - 90 * direction : null;
+        if (direction >= 0) ShowGuideJoystick(direction);
+        else HideGuideJoystick();
     }
 
     public void HideGuideInfo()
     {
         ClearRequest();
-        stickAngle = null;
+        HideGuideJoystick();
     }
+
+    /// <summary>Asks for the button in this `ControlButtonSlot`, and highlights it on a touchscreen.</summary>
+    void SetHighLightBtn(int buttonIndex) =>
+        RequestKey(slots[buttonIndex].Button, LTLocalization.GetText(slots[buttonIndex].Text));
+
+    /// <summary>Points an arrow around the player in the direction to push the stick in.</summary>
+    void ShowGuideJoystick(float quarterTurns) => stickAngle = 90 - 90 * quarterTurns;
+
+    void HideGuideJoystick() => stickAngle = null;
 
     void RequestKey(ButtonFunction button, string label)
     {

@@ -25,7 +25,8 @@ public sealed class TaskList : MatchPart
 
     IReadOnlyList<StoryTaskEntry> tasks => match.GetStoryDirector()?.GetTasks() ?? [];
 
-    void ShowFirst()
+    /// <summary>Shows the tasks for the first time.</summary>
+    void InitRolePlay()
     {
         taskCount = Math.Min(tasks.Count, taskWidgets.Length);
         for (int i = 0; i < taskCount; i++) ShowTask(i, tasks[i].text, tasks[i].completed);
@@ -34,8 +35,17 @@ public sealed class TaskList : MatchPart
 
     internal override void UpdateWidgets(bool live)
     {
-        if (taskCount < 0) ShowFirst();
+        if (taskCount < 0) InitRolePlay();
         if (taskCount == 0) return;
+        UpdateRolePlayTaskState();
+        if (match.IsClockRunning()) tasksShownFor -= App.Delta;
+        float left = (match.Defines.kSecondHalfTime - (float)match.GetPeriodStartTime()) / 1000;
+        FadeTasks(taskCount, MoveTowards(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
+    }
+
+    /// <summary>Marks completed tasks, and shows the tasks for a while when that happens.</summary>
+    void UpdateRolePlayTaskState()
+    {
         for (int i = 0; i < taskCount; i++)
         {
             int before = taskWidgets[i].Pages("c1").Index, now = tasks[i].completed ? 1 : 0;
@@ -43,9 +53,6 @@ public sealed class TaskList : MatchPart
             if (now > before) tasksShownFor = Math.Max(tasksShownFor, taskDone);
             ShowTask(i, tasks[i].text, tasks[i].completed);
         }
-        if (match.IsClockRunning()) tasksShownFor -= App.Delta;
-        float left = (match.Defines.kSecondHalfTime - (float)match.GetPeriodStartTime()) / 1000;
-        FadeTasks(taskCount, MoveTowards(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
     }
 
     internal void ShowTask(int index, string text, bool done)
@@ -72,20 +79,30 @@ public sealed class TaskList : MatchPart
         if (launch.HasEnded) return;
         if (!match.Options.IsRolePlay)
         {
-            After(0, Repeat);
+            After(0, ReStartGame);
             return;
         }
-        bool isLastAttempt = ++attempts >= maxAttempts;
-        hud.Captions.Caption(CaptionRank.Goal, RoutineBar.CaptionSeconds, "", LTLocalization.GetText("NotThisTime"),
-            isLastAttempt ? "" : LTLocalization.GetText("OnceMore"), style.Colour);
-        After(RoutineBar.CaptionSeconds, isLastAttempt ? EndScene : Repeat);
+        attempts++;
+        ShowRolePlayFail(true);
+        After(RoutineBar.CaptionSeconds, IsLastAttempt ? EndScene : ReStartGame);
+    }
+
+    bool IsLastAttempt => attempts >= maxAttempts;
+
+    /// <summary>Shows or hides the caption that a scene has failed.</summary>
+    void ShowRolePlayFail(bool show)
+    {
+        if (show)
+            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.CaptionSeconds, "", LTLocalization.GetText("NotThisTime"),
+                IsLastAttempt ? "" : LTLocalization.GetText("OnceMore"), style.Colour);
+        else hud.Captions.Hide(CaptionRank.Goal);
     }
 
     void EndScene() => launch.EndMatch(MatchEndType.MatchEnd);
 
-    void Repeat()
+    void ReStartGame()
     {
-        hud.Captions.Hide(CaptionRank.Goal);
+        ShowRolePlayFail(false);
         launch.Queue(match => match.RestartMatch());
     }
 }

@@ -36,7 +36,7 @@ public sealed class TutorialPages : MatchPart
         this.title = title != "" ? title : LTLocalization.GetText(row.TextTitle);
         subject = page == TutorialPage.Shooting
             ? match.GetLocalTeam().AttackedGoal.ToSceneVector() with { Y = 1 } : launch.Scene!.Ball.WorldPosition;
-        ShowStep();
+        SetGuidePage();
         launch.ProcessNum = 0;
         CameraFollow.Instance?.SetStop(true);
         return true;
@@ -47,7 +47,7 @@ public sealed class TutorialPages : MatchPart
     {
         if (++step < row.TextDetail.Split('|').Length)
         {
-            ShowStep();
+            SetGuidePage();
             // Later steps are shorter, and the user knows how to continue.
             (pageSeconds, guidePage!.Alpha) = (minPageSeconds / 2, 1);
             launch.Controls.ClearPresses();
@@ -58,7 +58,8 @@ public sealed class TutorialPages : MatchPart
         CameraFollow.Instance?.SetStop(false);
     }
 
-    void ShowStep()
+    /// <summary>Shows the current step.</summary>
+    void SetGuidePage()
     {
         string image = GetStep(row.Image);
         string[] text = LTLocalization.GetText(GetStep(row.TextDetail)).Split('\n');

@@ -39,13 +39,16 @@ public sealed class TutorialTips : MatchPart
 
     internal TutorialLayers ActiveLayers => activeLayers | (hud.TutorialPages.IsOpen ? TutorialLayers.Page : 0);
 
-    enum TutorialTip { None, Defense, Shoot, Sprint, CoachModeEnable, CoachModePass, CoachModeShoot, Skill, Crossing }
+    enum TutorialTip
+    {
+        None, DefenseTip, ShootTip, SprintTip, CoachModeEnableTip, CoachModePassTip, CoachModeShootTip, SkillTip, CrossingTip,
+    }
 
     /// <summary>The most important first.</summary>
     static readonly TutorialTip[] tips =
     [
-        TutorialTip.Defense, TutorialTip.Shoot, TutorialTip.Sprint, TutorialTip.Crossing, TutorialTip.Skill,
-        TutorialTip.CoachModeEnable, TutorialTip.CoachModePass, TutorialTip.CoachModeShoot,
+        TutorialTip.DefenseTip, TutorialTip.ShootTip, TutorialTip.SprintTip, TutorialTip.CrossingTip, TutorialTip.SkillTip,
+        TutorialTip.CoachModeEnableTip, TutorialTip.CoachModePassTip, TutorialTip.CoachModeShootTip,
     ];
 
     /// <summary>The first matches of a new club. Not online, where the opponent would have to wait for each page, and not during
@@ -65,15 +68,15 @@ public sealed class TutorialTips : MatchPart
 
     GuideTip? TipKey(TutorialTip tip) => tip switch
     {
-        TutorialTip.Defense => Key(e_ButtonFunction_Pressure, "Defense"),
-        TutorialTip.Shoot => Key(e_ButtonFunction_Shot, "Shoot"),
-        TutorialTip.Sprint => Key(e_ButtonFunction_Sprint, "Speed"),
-        TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
-        TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
-        TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
-        TutorialTip.CoachModeEnable => new(KeyGuide.AutoKey,
+        TutorialTip.DefenseTip => Key(e_ButtonFunction_Pressure, "Defense"),
+        TutorialTip.ShootTip => Key(e_ButtonFunction_Shot, "Shoot"),
+        TutorialTip.SprintTip => Key(e_ButtonFunction_Sprint, "Speed"),
+        TutorialTip.CrossingTip => Key(e_ButtonFunction_HighPass, "CrossTip"),
+        TutorialTip.CoachModePassTip => Key(e_ButtonFunction_ShortPass, "AskBall"),
+        TutorialTip.CoachModeShootTip => Key(e_ButtonFunction_Shot, "AskShot"),
+        TutorialTip.CoachModeEnableTip => new(KeyGuide.AutoKey,
             LTLocalization.GetText(match.GetLocalInputController().IsManualControl() ? "LetThemPlay" : "TakeOver")),
-        TutorialTip.Skill when match.GetReadySkill() is { } skill => Key(skill),
+        TutorialTip.SkillTip when match.GetReadySkill() is { } skill => Key(skill),
         _ => null,
     };
 
@@ -101,18 +104,15 @@ public sealed class TutorialTips : MatchPart
     {
         if (live) CountSkills();
         if (!IsTutorial) return;
-        if (!live)
-        {
-            EndTip();
-            return;
-        }
-        if (directionTimeLeft > 0 && (directionTimeLeft -= App.Delta) <= 0) EndDirection();
+        if (live && directionTimeLeft > 0 && (directionTimeLeft -= App.Delta) <= 0) EndDirection();
         // During a penalty shoot-out there is nothing else to learn.
-        if (match.GetPeriod() == MatchPeriod.Penalties)
-        {
-            EndTip();
-            return;
-        }
+        if (live && match.GetPeriod() != MatchPeriod.Penalties) UpdateTutorial();
+        else DeactivateTip();
+    }
+
+    /// <summary>Shows the first page or tip that suits the situation.</summary>
+    void UpdateTutorial()
+    {
         const int minute = 60, halfTime = 45 * minute;
         int seconds = (int)(match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000);
         // Nothing in the first minute of a half.
@@ -128,20 +128,20 @@ public sealed class TutorialTips : MatchPart
         if (currentTip == tip)
         {
             if (!IsOver(tip)) return true;
-            EndTip();
+            DeactivateTip();
             // Users who have just taken over know what their keys do. The others need an explanation.
-            if (tip == TutorialTip.CoachModeEnable && !match.GetLocalInputController().IsManualControl())
+            if (tip == TutorialTip.CoachModeEnableTip && !match.GetLocalInputController().IsManualControl())
                 ShowTutorialPage(TutorialPage.CoachMode);
             return false;
         }
         TutorialLayers blocking = tip switch
         {
-            TutorialTip.Shoot or TutorialTip.CoachModeShoot => TutorialLayers.Page | TutorialLayers.Directioin,
-            TutorialTip.CoachModeEnable => TutorialLayers.Page | TutorialLayers.Additive,
+            TutorialTip.ShootTip or TutorialTip.CoachModeShootTip => TutorialLayers.Page | TutorialLayers.Directioin,
+            TutorialTip.CoachModeEnableTip => TutorialLayers.Page | TutorialLayers.Additive,
             _ => TutorialLayers.Page | TutorialLayers.Directioin | TutorialLayers.Tips,
         };
         if (tipCount[(int)tip] < 1 || (ActiveLayers & blocking) != 0 || !CanStart(tip, seconds)) return false;
-        StartTip(tip);
+        ActivateTutorial(tip);
         return true;
     }
 
@@ -153,18 +153,18 @@ public sealed class TutorialTips : MatchPart
         MatchPlayer player = match.GetUserPlayer();
         return tip switch
         {
-            TutorialTip.Defense => gap && manual && other.CanPlayBall() && PossessionMs(other) > 3000,
-            TutorialTip.Shoot => gap && runs && manual && team.CanPlayBallAlone() && match.IsInShootingRange(),
-            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && PossessionMs(team) > 1000
+            TutorialTip.DefenseTip => gap && manual && other.CanPlayBall() && PossessionMs(other) > 3000,
+            TutorialTip.ShootTip => gap && runs && manual && team.CanPlayBallAlone() && match.IsInShootingRange(),
+            TutorialTip.SprintTip => gap && runs && manual && team.CanPlayBallAlone() && PossessionMs(team) > 1000
                 && match.GetDistanceToGoalLine() > ownThirds && IsFreeAhead(player),
-            TutorialTip.Crossing => gap && runs && manual && team.CanPlayBallAlone()
+            TutorialTip.CrossingTip => gap && runs && manual && team.CanPlayBallAlone()
                 && match.Areas.GetPlayerAreaValue(player, (int)PitchAreaGroup.CrossPass),
-            TutorialTip.Skill => gap && runs && manual && team.CanPlayBall() && PossessionMs(team) > 1000
+            TutorialTip.SkillTip => gap && runs && manual && team.CanPlayBall() && PossessionMs(team) > 1000
                 && match.GetReadySkill() != null,
-            TutorialTip.CoachModeEnable => match.Options.IsFirstMatch && runs && team.CanPlayBallAlone() && seconds >= 3600,
-            TutorialTip.CoachModePass => gap && runs && !manual && team.CanPlayBall() && PossessionMs(team) > 2000
+            TutorialTip.CoachModeEnableTip => match.Options.IsFirstMatch && runs && team.CanPlayBallAlone() && seconds >= 3600,
+            TutorialTip.CoachModePassTip => gap && runs && !manual && team.CanPlayBall() && PossessionMs(team) > 2000
                 && match.GetDistanceToGoalLine() > upField,
-            TutorialTip.CoachModeShoot => runs && !manual && team.CanPlayBallAlone() && match.IsInShootingRange(),
+            TutorialTip.CoachModeShootTip => runs && !manual && team.CanPlayBallAlone() && match.IsInShootingRange(),
             _ => false,
         };
     }
@@ -193,42 +193,55 @@ public sealed class TutorialTips : MatchPart
             hasSwitched = match.GetUserPlayer() != tipPlayer;
         return tip switch
         {
-            TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
-            TutorialTip.Shoot => !manual || PossessionMs(team.GetOpponent()) > 1500 || input.GetButton(e_ButtonFunction_Shot)
+            TutorialTip.DefenseTip => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
+            TutorialTip.ShootTip => !manual || PossessionMs(team.GetOpponent()) > 1500 || input.GetButton(e_ButtonFunction_Shot)
                 || match.GetDistanceToGoalLine() > farFromGoal && match.GetDistanceToMiddle() > farFromMiddle,
-            TutorialTip.Sprint => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_Sprint),
-            TutorialTip.Crossing => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_HighPass)
+            TutorialTip.SprintTip => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_Sprint),
+            TutorialTip.CrossingTip => lost || !manual || hasSwitched || input.GetButton(e_ButtonFunction_HighPass)
                 || !match.Areas.GetPlayerAreaValue(tipPlayer, (int)PitchAreaGroup.CrossPass),
-            TutorialTip.Skill => lost || !manual || hasSwitched || match.GetReadySkill() == null,
-            TutorialTip.CoachModeEnable => manual != wasManual,
-            TutorialTip.CoachModePass => lost || manual || input.GetButton(e_ButtonFunction_ShortPass),
-            TutorialTip.CoachModeShoot => lost || manual || hasSwitched || !match.IsInShootingRange(),
+            TutorialTip.SkillTip => lost || !manual || hasSwitched || match.GetReadySkill() == null,
+            TutorialTip.CoachModeEnableTip => manual != wasManual,
+            TutorialTip.CoachModePassTip => lost || manual || input.GetButton(e_ButtonFunction_ShortPass),
+            TutorialTip.CoachModeShootTip => lost || manual || hasSwitched || !match.IsInShootingRange(),
             _ => true,
         };
     }
 
-    void StartTip(TutorialTip tip)
+    void ActivateTutorial(TutorialTip tip)
     {
-        if (currentTip != TutorialTip.None) EndTip();
+        if (currentTip != TutorialTip.None) DeactivateTip();
         tipCount[(int)tip]--;
         currentTip = tip;
-        activeLayers |= LayerOf(tip);
         tipPlayer = match.GetUserPlayer();
         wasManual = match.GetLocalInputController().IsManualControl();
-        ShowArea(tip, tipPlayer);
+        SetTutorialActive(true, tip);
     }
 
-    /// <summary>Lights up the area where the key of a tip is useful.</summary>
+    /// <summary>An active tip takes up its layer, and shows the area where its key is useful.</summary>
+    void SetTutorialActive(bool active, TutorialTip tip)
+    {
+        if (active)
+        {
+            activeLayers |= LayerOf(tip);
+            ShowArea(tip, tipPlayer!);
+        }
+        else
+        {
+            activeLayers &= ~LayerOf(tip);
+            HideArea(tip);
+        }
+    }
+
     void ShowArea(TutorialTip tip, MatchPlayer player)
     {
-        if (tip == TutorialTip.Crossing) ShowCrossingArea(player);
-        if (tip == TutorialTip.Shoot) hud.Grass.SkillAreas?.ShowStaticArea(SkillAreaTips.ShootingRange, player, true);
+        if (tip == TutorialTip.CrossingTip) ShowCrossingArea(player);
+        if (tip == TutorialTip.ShootTip) hud.Grass.SkillAreas?.ShowStaticArea(SkillAreaTips.ShootingRange, player, true);
     }
 
     void HideArea(TutorialTip tip)
     {
-        if (tip == TutorialTip.Crossing) DrawArea.Instance?.Hide();
-        if (tip == TutorialTip.Shoot) hud.Grass.SkillAreas?.Hide();
+        if (tip == TutorialTip.CrossingTip) DrawArea.Instance?.Hide();
+        if (tip == TutorialTip.ShootTip) hud.Grass.SkillAreas?.Hide();
     }
 
     /// <summary>Shows the area from which a high ball is a cross.</summary>
@@ -240,17 +253,16 @@ public sealed class TutorialTips : MatchPart
         DrawArea.Instance?.AddLine(bounds, player);
     }
 
-    void EndTip()
+    void DeactivateTip()
     {
         if (currentTip == TutorialTip.None) return;
-        HideArea(currentTip);
-        activeLayers &= ~LayerOf(currentTip);
+        SetTutorialActive(false, currentTip);
         lastTipTime = match.GetMatchClock();
         currentTip = TutorialTip.None;
     }
 
     static TutorialLayers LayerOf(TutorialTip tip) =>
-        tip == TutorialTip.CoachModeEnable ? TutorialLayers.Additive : TutorialLayers.Tips;
+        tip == TutorialTip.CoachModeEnableTip ? TutorialLayers.Additive : TutorialLayers.Tips;
 
     /// <summary>Shows the direction of attack when his team keeps the ball in its own half.</summary>
     bool DirectionTip()

@@ -75,7 +75,7 @@ public sealed class PauseMenu : MatchPart
         ShowScore(pausePanel);
         keyGuide.ShowAll(pausePanel.Require<Widget>("controls"));
         ConnectButtons(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart),
-            ("Quit", AskToGiveUp));
+            ("Quit", OnClickGiveUpBtn));
         ChooseRows(pausePanel.Require<Node>("list"));
     }
 
@@ -100,7 +100,7 @@ public sealed class PauseMenu : MatchPart
         hud.RequestedReplay.ShowRow(list.Require<Widget>("Replay"));
         Widget rest = list.Require<Widget>("SkipRest");
         (rest.Visible, rest.Alpha, rest.Clicked) =
-            (SkipRowState > 0, SkipRowState == 2 ? 1 : 0.5f, SkipRest);
+            (SkipRowState > 0, SkipRowState == 2 ? 1 : 0.5f, OnClickMatchSkipBtn);
         if (hud.IsLesson) ShowLessonRows(list);
         ArrangeRows(list);
     }
@@ -128,7 +128,7 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Leaves the rest of the match to the others, or says when that will be possible.</summary>
-    void SkipRest()
+    void OnClickMatchSkipBtn()
     {
         if (SkipRowState == 2) OnClickMatchEndBtn();
         else SayWhenToSkip();
@@ -202,7 +202,7 @@ public sealed class PauseMenu : MatchPart
     void ShowHud(bool visible)
     {
         main.Visible = visible;
-        hud.Lesson.SetVisible(visible);
+        hud.Lesson.ActiveGuideUI(visible);
     }
 
     /// <summary>Whether the user's team is so far behind in a league match that giving up keeps the current result.</summary>
@@ -216,7 +216,7 @@ public sealed class PauseMenu : MatchPart
     }
 
     /// <summary>Leaves the match. If it was started from the menus, this counts as giving up.</summary>
-    void AskToGiveUp()
+    void OnClickGiveUpBtn()
     {
         if (!Launch.IsFromMenus)
         {

@@ -12,8 +12,6 @@ public sealed class ReplayBar : MatchPart
     const float noteDelay = 1;
     /// <summary>Seconds in which the key that holds the image has no effect yet.</summary>
     const float holdKeyDelay = 0.8f;
-    /// <summary>Seconds that the bar stays after the last key press or mouse movement.</summary>
-    const float barStays = 3;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     GoalReplay? replay;
@@ -44,7 +42,7 @@ public sealed class ReplayBar : MatchPart
     internal override void Listen()
     {
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
-        On(MatchSignalKind.ReplayEnds, _ => EndReplay());
+        On(MatchSignalKind.ReplayEnds, _ => OnCloseReplay());
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
     }
@@ -68,16 +66,25 @@ public sealed class ReplayBar : MatchPart
         bar = main.Node.Require<Widget>("playBack/bar");
         shade = main.Node.Require<Widget>("captions/replay");
         slider = bar.Node.Require<Slider>("n2");
-        slider.Node.Touched += pointer =>
-        {
-            if (pointer.Step == PointerStep.Down) isScrubbing = true;
-            else if (pointer.Step == PointerStep.Up) isScrubbing = false;
-        };
         Node keys = bar.Node.Require<Node>("keys");
         (continueKey, cameraKey) = (keys.Require<Widget>("n3"), keys.Require<Widget>("n0"));
         (scrubKey, holdKey) = (keys.Require<Widget>("n1"), keys.Require<Widget>("n4"));
-        (continueKey.Clicked, cameraKey.Clicked, holdKey.Clicked) = (Skip, ChangeCamera, ToggleHold);
+        InitReplayPanel();
     }
+
+    /// <summary>Connects the slider and the keys, which can also be clicked.</summary>
+    void InitReplayPanel()
+    {
+        slider.Node.Touched += pointer =>
+        {
+            if (pointer.Step == PointerStep.Down) sliderTouchBegin();
+            else if (pointer.Step == PointerStep.Up) sliderTouchEnd();
+        };
+        (continueKey.Clicked, cameraKey.Clicked, holdKey.Clicked) = (SkipBtn, ExCameraBtn, ReplayPauseBtn);
+    }
+
+    void sliderTouchBegin() => isScrubbing = true;
+    void sliderTouchEnd() => isScrubbing = false;
 
     /// <summary>Arranges the key hints in a row, the last one at the right edge.</summary>
     void ArrangeKeys()
@@ -144,7 +151,8 @@ public sealed class ReplayBar : MatchPart
         hud.Wipe.Sweep(true);
     }
 
-    void EndReplay()
+    /// <summary>Called when the replay is over and play goes on.</summary>
+    void OnCloseReplay()
     {
         pages.Name = "live";
         shade.Visible = false;
@@ -178,7 +186,7 @@ public sealed class ReplayBar : MatchPart
         if (skipAt > 0 && (replay.PlaybackPosition - replay.MinCount) / length * 100 >= skipAt)
         {
             skipAt = -1;
-            Skip();
+            SkipBtn();
             return;
         }
         if (isScrubbing)
@@ -188,17 +196,20 @@ public sealed class ReplayBar : MatchPart
         }
         float target = replay.PlaybackPosition + direction * scrubSpeed;
         if (direction != 0) replay.PlaybackPosition = Math.Clamp(target, replay.MinCount, replay.MaxCount - 1);
-        slider.Value = (replay.PlaybackPosition - replay.MinCount) / length * 100;
+        UpdateSlider(length);
     }
+
+    /// <summary>Moves the slider along with the replay. `length`: of the replay, in frames.</summary>
+    void UpdateSlider(int length) => slider.Value = (replay!.PlaybackPosition - replay.MinCount) / length * 100;
 
     /// <summary>Handles the keys. Returns the direction in which the user scrubs, from -1 to 1.</summary>
     float ReadKeys()
     {
-        if (hud.IsConfirmed) Skip();
+        if (hud.IsConfirmed) SkipBtn();
         // Early key presses were meant for the match.
         bool togglesPause = Input.Pressed("key:Space") | Input.Pressed("pad:X");
-        if (togglesPause && App.Now >= holdKeyFrom) ToggleHold();
-        if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ChangeCamera();
+        if (togglesPause && App.Now >= holdKeyFrom) ReplayPauseBtn();
+        if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
         float direction = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
         if (Math.Abs(direction) < 0.3f) direction = 0;
         // A stick that still moves the scorer has to be released first.
@@ -206,11 +217,14 @@ public sealed class ReplayBar : MatchPart
         return stickHasRested ? direction : 0;
     }
 
+    /// <summary>Seconds that the bar stays after the last key press or mouse movement.</summary>
+    static float GetShowBtnTime() => 3;
+
     /// <summary>Shows the bar only while the user reaches for it.</summary>
     void UpdateBar(bool isUsed)
     {
         Pointer mouse = Input.Pointers[0];
-        if (isUsed || mouse.Screen != lastPointer && lastPointer != default) barSeconds = barStays;
+        if (isUsed || mouse.Screen != lastPointer && lastPointer != default) barSeconds = GetShowBtnTime();
         lastPointer = mouse.Screen;
         barSeconds -= App.Delta;
         barAlpha = MoveTowards(barAlpha, barSeconds > 0 ? 1 : 0, QuickFade);
@@ -220,7 +234,7 @@ public sealed class ReplayBar : MatchPart
     }
 
     /// <summary>Ends the replay on this machine. Play goes on when the opponent, if there is one, has seen it, too.</summary>
-    void Skip()
+    void SkipBtn()
     {
         replay?.Close();
         WaitForRival(0);
@@ -240,16 +254,18 @@ public sealed class ReplayBar : MatchPart
         hud.News.ShowWaitRival(maxSeconds);
     }
 
-    void ToggleHold()
+    /// <summary>Stops the replay, or lets it go on.</summary>
+    void ReplayPauseBtn()
     {
         isHeld = !isHeld;
-        barSeconds = barStays;
+        barSeconds = GetShowBtnTime();
     }
 
-    void ChangeCamera()
+    /// <summary>Switches to the next camera view.</summary>
+    void ExCameraBtn()
     {
         cameraView = cameraView % 3 + 1;
-        barSeconds = barStays;
+        barSeconds = GetShowBtnTime();
         if (CameraFollow.Instance is not { } camera) return;
         if (replay?.IsSecondTime == true) camera.ExchangeViewType2(false);
         else camera.ExchangeViewType(false);

@@ -9,10 +9,12 @@ public sealed class RequestedReplay : MatchPart
 
     internal override void Listen() => On(MatchSignalKind.ReplayEnds, _ => ReturnToMenu());
 
-    internal override void Begin() => hud.Radar.Clicked = () =>
+    internal override void Begin() => hud.Radar.Clicked = OnClickRadarBtn;
+
+    void OnClickRadarBtn()
     {
         if (!hud.Menu.HasKeys) StartReplay();
-    };
+    }
 
     /// <summary>Not online, where a friend would have to wait, nor in lessons, which go on by themselves. A stopped camera means
     /// a time-out or a tutorial page.</summary>

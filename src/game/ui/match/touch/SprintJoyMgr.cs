@@ -61,16 +61,14 @@ public sealed class SprintJoyMgr : Component
         setControStatus(held && CanKick);
     }
 
-    /// <summary>Whether the team has the ball. Without it the directions do nothing. Possession can change while the stick is
-    /// held.</summary>
-    public bool CanKick
+    /// <summary>Whether the team has the ball. Without it the directions do nothing.</summary>
+    public bool CanKick { get; private set; }
+
+    /// <summary>Adapts the stick when possession changes, which can happen while it is held.</summary>
+    public void UpdateSprintBtn(bool canKick)
     {
-        get => field;
-        set
-        {
-            field = value;
-            setControStatus(value && OnTouch);
-        }
+        CanKick = canKick;
+        setControStatus(canKick && OnTouch);
     }
 
     public void OnMove(Vector2 stickVector)

@@ -15,14 +15,17 @@ public sealed class TouchControls : MatchPart
     {
         On(MatchSignalKind.ReplayBegins, _ =>
         {
-            Cancel(Enable);
+            Cancel(EnableButtonRaycastEx);
             isDisabled = true;
         });
         // The touch that ended the replay is not meant for play.
-        On(MatchSignalKind.ReplayEnds, _ => After(0.1f, Enable));
+        On(MatchSignalKind.ReplayEnds, _ => DelayEnableButtonRaycast());
     }
 
-    void Enable() => isDisabled = false;
+    void DelayEnableButtonRaycast() => After(0.1f, EnableButtonRaycastEx);
+
+    /// <summary>Shows the controls again, so that they can be touched.</summary>
+    void EnableButtonRaycastEx() => isDisabled = false;
 
     internal override void Begin()
     {

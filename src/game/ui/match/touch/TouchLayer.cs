@@ -60,8 +60,8 @@ public sealed class TouchLayer
             (buttons[i], labels[i]) = (button.Require<Widget>(), button.Require<Text>("title"));
             if (button != sprintNode) button.Add<TouchButton>(touchButton => touchButton.control = button.Name);
         }
-        skillRecharge.Color = root.Node.Require<Image>("GuideBtn/ring").Color = colour;
-        skill.Node.Add<TouchButton>(touchButton => touchButton.control = "Skill");
+        root.Node.Require<Image>("GuideBtn/ring").Color = colour;
+        InitSkillBtn(colour);
         foreach (Node more in root.Node.All<Node>().Where(node => node.Name == "more").ToArray()) more.Add<ETCBtnExtend>();
     }
 
@@ -73,14 +73,14 @@ public sealed class TouchLayer
     public void ShowCtrlBtn(int mask) => (this.mask, shownKeys) = (mask, null);
 
     /// <summary>Shows only the buttons that are useful in this situation, with the labels of the key hints.</summary>
-    void UpdateButtons((ButtonFunction Button, string Text)[] keys, bool manual)
+    void UpdateBtnState((ButtonFunction Button, string Text)[] keys, bool manual)
     {
         if (shownKeys == keys && wasManual == manual) return;
         (shownKeys, wasManual) = (keys, manual);
-        ShowMode(!manual);
+        ShowJoyStickAuto(!manual);
         bool attacks = Array.Exists(keys, key => key.Button == e_ButtonFunction_ShortPass);
         // With the ball, the sprint stick also kicks, in four directions.
-        sprint.CanKick = attacks;
+        sprint.UpdateSprintBtn(attacks);
         for (int i = 0; i < slots.Length; i++)
         {
             int key = Array.FindIndex(keys, entry => entry.Button == slots[i].Function);
@@ -94,7 +94,8 @@ public sealed class TouchLayer
         }
     }
 
-    void ShowMode(bool isAuto)
+    /// <summary>Shows whether the computer plays, on the joystick and on the button that switches.</summary>
+    void ShowJoyStickAuto(bool isAuto)
     {
         if (isAuto) stick.ChangeJoyToAuto();
         else stick.ChangeJoyToNormal();
@@ -135,21 +136,30 @@ public sealed class TouchLayer
         // The finger that has brought up the layer already controls the joystick.
         if (wasAway && FindTouchInJoystickArea() is { } finger) stick.CapturePointer(finger);
         if (wasAway && Array.Exists([.. Input.Pointers], pointer => pointer.IsFinger)) GameSettings.Instance.SetHasTouched();
-        UpdateButtons(keys, manual);
+        UpdateBtnState(keys, manual);
         // The four labels around the thumb need the space.
         float otherAlpha = sprint is { OnTouch: true, CanKick: true } ? 0.2f : 1;
         for (int i = 1; i < buttons.Length; i++) buttons[i].Alpha = otherAlpha;
-        UpdateSkill(skillState);
+        UpdateSkillBtn(skillState);
     }
 
-    void UpdateSkill(SkillState? skillState)
+    void InitSkillBtn(Color colour)
+    {
+        skillRecharge.Color = colour;
+        skill.Node.Add<TouchButton>(touchButton => touchButton.control = "Skill");
+    }
+
+    void UpdateSkillBtn(SkillState? skillState)
     {
         skill.Visible = skillState != null;
         if (skillState is not { } shown) return;
-        if (shown.Name != skillLabel.Value) (skillLabel.Value, skillIcon.Source) = (shown.Name, shown.Icon);
+        if (shown.Name != skillLabel.Value) InitTechBtn(shown);
         skillRecharge.Fill = shown.Recharge;
         skillLabel.Alpha = skillIcon.Alpha = shown.IsReady ? 1 : 0.5f;
     }
+
+    /// <summary>Puts another skill on the skill button, because the user controls another player.</summary>
+    void InitTechBtn(SkillState shown) => (skillLabel.Value, skillIcon.Source) = (shown.Name, shown.Icon);
 
     /// <summary>Pulses a ring around the button that a lesson asks for. `e_ButtonFunction_Up` stands for the joystick.</summary>
     internal void HighLight(ButtonFunction? button)
