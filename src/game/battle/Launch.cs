@@ -179,7 +179,7 @@ public sealed class Launch : Component
         scene.PrepareReplay(runner, Signals, this);
         scene.Effects = PlayerEffects.Make(match, scene, Signals);
         BallView.Make(match, scene, Signals);
-        if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
+        if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node.Require<Camera>(), scene, match);
     }
 
     /// <summary>Starts play, or lets it start as soon as the match is set up.</summary>
