@@ -1,7 +1,7 @@
 namespace Game;
 
-/// <summary>Thread that runs match steps while the frame is drawn. Between `Wait` and `Run` it is idle, so that all components may
-/// read the match.</summary>
+/// <summary>Thread that runs match steps while the frame is drawn. Between `Wait` and `Run` it is idle, so that all components
+/// may read the match.</summary>
 sealed class MatchWorker
 {
     readonly ManualResetEventSlim start = new(false), done = new(true);

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>An online match on this machine: sends the user's input, and tells the user about a poor connection, an absent opponent
-/// and an early end.</summary>
+/// <summary>An online match on this machine: sends the user's input, and tells the user about a poor connection, an absent
+/// opponent and an early end.</summary>
 sealed class OnlineSession : IView
 {
     /// <summary>How late a team's inputs arrive.</summary>
@@ -105,8 +105,8 @@ sealed class OnlineSession : IView
         Online.EndSoon(reason, needsNotice ? noticeTime : 0);
     }
 
-    /// <summary>How late the opponent's inputs are. The highest of the three levels means that the opponent is disconnected: before
-    /// kick-off the match waits `waitValue` seconds for a reconnect, later the computer takes over.</summary>
+    /// <summary>How late the opponent's inputs are. The highest of the three levels means that the opponent is disconnected:
+    /// before kick-off the match waits `waitValue` seconds for a reconnect, later the computer takes over.</summary>
     public void SetDelayMode(int level, int waitValue)
     {
         bool isAway = (DelayLevel)level == DelayLevel.High;
@@ -123,8 +123,8 @@ sealed class OnlineSession : IView
         SendMessage(NotiConst.Show_Wait_Rival, isAway ? waitValue : 0);
     }
 
-    /// <summary>Called when the match is over. Removes the notices, since nobody is waiting any more, and users who were called back
-    /// into the match are connected again.</summary>
+    /// <summary>Called when the match is over. Removes the notices, since nobody is waiting any more, and users who were called
+    /// back into the match are connected again.</summary>
     public void Close()
     {
         Controller.Instance.RemoveViewCommand(this, NotiConst.Pause_Panel_Close);

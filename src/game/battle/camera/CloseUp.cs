@@ -171,8 +171,8 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         return along > distance && (far - toPerson / distance * along).Length() * distance < shoulders * along;
     }
 
-    /// <summary>Position behind one person, looking at another: as far away as the grass extends, and slightly to the side, so that
-    /// both are visible.</summary>
+    /// <summary>Position behind one person, looking at another: as far away as the grass extends, and slightly to the side, so
+    /// that both are visible.</summary>
     static Vector3 BehindShoulder(BodyView person, Vector3 other)
     {
         // The referee is on the right of the image: on the left, the scoreboard would hide his card.
@@ -208,7 +208,8 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         // A card only involves two people.
         if (foreground != null) hidden.AddRange(scene.Players.Where(player => player != foreground && IsBefore(player)));
         else if (takes && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
-        if (kind is CloseUpKind.Standing or CloseUpKind.Running || target is not MatchPlayerView { Player: var shownPlayer }) return;
+        if (kind is CloseUpKind.Standing or CloseUpKind.Running || target is not MatchPlayerView { Player: var shownPlayer })
+            return;
         // After a draw, there are no embraces.
         bool isAlone = IsPortrait || isResult && match.GetStatistics().GetLead(0) == 0;
         // A long lens makes players far behind him appear at his side.

@@ -3,8 +3,8 @@ namespace Game;
 /// <summary>Position and lens of a camera. `Fov` in degrees.</summary>
 readonly record struct CameraPose(Vector3 Position, Quaternion Rotation, float Fov, float Near, float Far);
 
-/// <summary>The match camera while it shows something else than the selected view, which follows play all the time and returns with
-/// the next tick.</summary>
+/// <summary>The match camera while it shows something else than the selected view, which follows play all the time and returns
+/// with the next tick.</summary>
 sealed class CutawayCamera
 {
     /// <summary>Blur of the advertising boards, in mipmap levels.</summary>

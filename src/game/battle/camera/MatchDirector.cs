@@ -37,13 +37,14 @@ public sealed class MatchDirector : Component
     /// <summary>After the camera, before the names above the players.</summary>
     public override int Order => 52;
 
-    internal static void Make(Camera camera, MatchScene scene, MatchSimulation match) => camera.Node.Add<MatchDirector>(director =>
-    {
-        (director.scene, director.match) = (scene, match);
-        director.camera = new(camera, scene);
-        director.setPiece = new(scene, match, director.camera);
-        director.ball = new(scene.Ball, camera);
-    });
+    internal static void Make(Camera camera, MatchScene scene, MatchSimulation match) =>
+        camera.Node.Add<MatchDirector>(director =>
+        {
+            (director.scene, director.match) = (scene, match);
+            director.camera = new(camera, scene);
+            director.setPiece = new(scene, match, director.camera);
+            director.ball = new(scene.Ball, camera);
+        });
 
     protected override void OnStart()
     {
@@ -131,8 +132,9 @@ public sealed class MatchDirector : Component
         if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
         {
             goalTime = 0;
-            if (match.FindPlayerById(scorer) is { } celebrating) Show(celebrating, now + cheering * 1000, CloseUpKind.Celebration);
-            else if (match.FindPlayerById(ownGoalScorer) is { } unlucky) Show(unlucky, now + cheering * 1000, CloseUpKind.Standing);
+            float until = now + cheering * 1000;
+            if (match.FindPlayerById(scorer) is { } celebrating) Show(celebrating, until, CloseUpKind.Celebration);
+            else if (match.FindPlayerById(ownGoalScorer) is { } unlucky) Show(unlucky, until, CloseUpKind.Standing);
         }
         else if (whistleTime != 0 && now > whistleTime + afterWhistle * 1000)
         {

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Films a penalty or a free kick near the goal until the ball has arrived: over the taker's shoulder or, if the user has
-/// aimed it, from the same position as before.</summary>
+/// <summary>Films a penalty or a free kick near the goal until the ball has arrived: over the taker's shoulder or, if the user
+/// has aimed it, from the same position as before.</summary>
 sealed class SetPieceView(MatchScene scene, MatchSimulation match, CutawayCamera camera)
 {
     /// <summary>Seconds of match time after the kick for which it is shown at most.</summary>

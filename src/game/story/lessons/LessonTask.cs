@@ -50,7 +50,8 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
         _ => (user.Buttons & 1 << (int)script.Button) != 0,
     };
 
-    /// <summary>`isAnswered`: the user has read the instruction and pressed something, so the state of the controls counts.</summary>
+    /// <summary>`isAnswered`: the user has read the instruction and pressed something, so the state of the controls
+    /// counts.</summary>
     public bool IsDone(bool isAnswered) => isPlayed || script.Type switch
     {
         // The ball goes out of play before the signal of a goal arrives.
@@ -71,7 +72,8 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
             LessonRules.IsInControl(match, side) && match.GetPossessionTeamIndex() == side,
         // Dribbling the ball over the line also counts.
         ButtonFunction.e_ButtonFunction_Shot => HasScored,
-        ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch or ButtonFunction.e_ButtonFunction_Skill =>
+        ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch
+            or ButtonFunction.e_ButtonFunction_Skill =>
             isAnswered && match.GetInputController(0).GetHoldTime(script.Button)
                 > (script.Type == GuideEventType.HoldButton ? longPress : 0),
         _ => false,

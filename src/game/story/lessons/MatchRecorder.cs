@@ -3,9 +3,9 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Runs a lesson: plays its recorded scenes in their order, repeats those in which the user fails, or lets the user choose
-/// between drills. Sits between the user's input and the match. `Process` runs while no match steps do; its changes to the match
-/// are queued until the next step.</summary>
+/// <summary>Runs a lesson: plays its recorded scenes in their order, repeats those in which the user fails, or lets the user
+/// choose between drills. Sits between the user's input and the match. `Process` runs while no match steps do; its changes to the
+/// match are queued until the next step.</summary>
 sealed class MatchRecorder : IMatchInput
 {
     public const string LessonPackage = "SceneFirstMatchPrefab", Folder = LessonPackage + "/";

@@ -4,8 +4,8 @@ namespace Game;
 
 /// <summary>One try at a scene of a lesson. Sets up the situation, plays the recorded input that leads to the task, and runs the
 /// scene's events one after another until the user has done what they ask for, or can no longer do it.</summary>
-sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulation match, IUserInput userInput, ILessonPanel panel,
-    Action<Action<MatchSimulation>> queue)
+sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulation match, IUserInput userInput,
+    ILessonPanel panel, Action<Action<MatchSimulation>> queue)
 {
     /// <summary>With the instruction, the match slows down for this many ms of match time, then it waits for the key.</summary>
     const ulong slowDownTime = 300;
@@ -31,8 +31,8 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     int eventIndex = -1;
     LessonTask task = null!;
     ulong eventStart;
-    /// <summary>Whether the time of the event has come, whether its instruction is displayed, and whether the match then waits for
-    /// the user.</summary>
+    /// <summary>Whether the time of the event has come, whether its instruction is displayed, and whether the match then waits
+    /// for the user.</summary>
     bool hasBegun, isAsked, isWaiting;
     bool saidNear, isChoosingTeam;
     bool isIntroducing, isIntroduced;

@@ -23,8 +23,8 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
     IEnumerable<MatchPlayer> Players => match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers());
     int Side => Math.Max(0, match.GetUserSide());
 
-    /// <summary>Starts recording. If the ball is out of play, the scene begins with the restart. Returns false if a player is missing,
-    /// since a scene needs all of them.</summary>
+    /// <summary>Starts recording. If the ball is out of play, the scene begins with the restart. Returns false if a player is
+    /// missing, since a scene needs all of them.</summary>
     public bool StartRecord()
     {
         if (Players.Any(player => !player.IsOnPitch()))
