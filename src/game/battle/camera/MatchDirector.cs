@@ -14,7 +14,7 @@ public sealed class MatchDirector : Component
     MatchScene scene = null!;
     MatchSimulation match = null!;
     CutawayCamera camera = null!;
-    SetPieceView setPiece = null!;
+    ShotAtGoal shotAtGoal = null!;
     BallMagnifier ball = null!;
     /// <summary>Positions of the people who work beside the pitch.</summary>
     Vector3[] onlookers = [];
@@ -42,7 +42,7 @@ public sealed class MatchDirector : Component
         {
             (director.scene, director.match) = (scene, match);
             director.camera = new(camera, scene);
-            director.setPiece = new(scene, match, director.camera);
+            director.shotAtGoal = new(scene, match, director.camera);
             director.ball = new(scene.Ball, camera);
         });
 
@@ -59,7 +59,7 @@ public sealed class MatchDirector : Component
             if (signal.Side is 0 or 1 && scorer >= 0) lastScorers[signal.Side] = scorer;
         });
         signals.On(MatchSignalKind.Whistle, this, signal => whistleTime = signal.A == 3 ? signal.Time : 0);
-        signals.On(MatchSignalKind.PlayResumes, this, signal => setPiece.Kick(signal.Time));
+        signals.On(MatchSignalKind.PlayResumes, this, signal => shotAtGoal.Kick(signal.Time));
         signals.On(MatchSignalKind.MatchEnds, this, _ => hasEnded = true);
         signals.On(MatchSignalKind.ReplayBegins, this, _ => EndCutaway());
         // The time-out panel decides whom to show.
@@ -157,7 +157,7 @@ public sealed class MatchDirector : Component
         {
             Show(taker, now + takerShown * 1000, CloseUpKind.Standing);
             // A user who plays needs the normal view again, except for a penalty, when everybody waits.
-            if (closeUp != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty)) setPiece.Begin(restart);
+            if (closeUp != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty)) shotAtGoal.Begin(restart);
         }
         // Show the scorer once more before the kick-off.
         else if (restart.beginTime > now + 2500)
@@ -215,7 +215,7 @@ public sealed class MatchDirector : Component
     void EndCutaway()
     {
         (closeUp, showsStadium) = (null, false);
-        setPiece.Stop();
+        shotAtGoal.Stop();
     }
 
     // Filming
@@ -227,10 +227,10 @@ public sealed class MatchDirector : Component
         if (now >= shownUntil || closeUp?.Target is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()
             && match.GetReferee().BookedPlayer != filmed)
             (closeUp, showsStadium) = (null, false);
-        if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview) setPiece.Aim(restart.taker);
+        if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview) shotAtGoal.Aim(restart.taker);
         else if (showsStadium) FilmStadium((shownUntil - now) / 1000);
         else if (closeUp != null) closeUp.Film(camera, hasEnded);
-        else setPiece.Film(now, isGoal: goalTime != 0);
+        else shotAtGoal.Film(now, isGoal: goalTime != 0);
     }
 
     void FilmIntroduced(MatchPlayer player)

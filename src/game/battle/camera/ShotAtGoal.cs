@@ -4,7 +4,7 @@ namespace Game;
 
 /// <summary>Films a penalty or a free kick near the goal until the ball has arrived: over the taker's shoulder or, if the user
 /// has aimed it, from the same position as before.</summary>
-sealed class SetPieceView(MatchScene scene, MatchSimulation match, CutawayCamera camera)
+sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera camera)
 {
     /// <summary>Seconds of match time after the kick for which it is shown at most.</summary>
     const float shotShown = 1.7f;
