@@ -1,4 +1,5 @@
 using Simulation;
+using static Game.CameraView;
 
 namespace Game;
 
@@ -241,7 +242,7 @@ public sealed class CameraFollow : Component
         viewRotation = Node.Rotation;
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         float now = (float)App.Now;
-        Node.Rotation = CameraView.Euler(angles.X + handheldNoise.Get(now, tiltRow), angles.Y + handheldNoise.Get(now, panRow));
+        Node.Rotation = Euler(angles.X + handheldNoise.Get(now, tiltRow), angles.Y + handheldNoise.Get(now, panRow));
     }
 
     /// <summary>Pans so that a high or fast ball may leave the centre of the image, but never the image.</summary>
@@ -262,14 +263,14 @@ public sealed class CameraFollow : Component
         Vector2 beyond = !follows ? default : new(Beyond(ballInView.X / ballInView.Z, halfWidth * maxAcross),
             Beyond(ballInView.Y / ballInView.Z, halfHeight * maxUp));
         // However high the ball is, keep the grass below it in the image instead of showing the stands.
-        Vector3 below = Vector3.Transform(CameraView.Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
-        beyond.Y = Math.Min(beyond.Y, Math.Max(0, CameraView.Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(halfHeight * maxDown))));
+        Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
+        beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(halfHeight * maxDown))));
         ballPan = Maths.Lerp(ballPan, beyond, pace * delta);
         Vector3 angles = Maths.ToAngles(Node.Rotation);
-        Node.Rotation = CameraView.Euler(angles.X - ballPan.Y, angles.Y + ballPan.X);
+        Node.Rotation = Euler(angles.X - ballPan.Y, angles.Y + ballPan.X);
 
         static float Beyond(float slope, float maxSlope) =>
-            CameraView.Degrees(MathF.Atan(slope) - MathF.Atan(Math.Clamp(slope, -maxSlope, maxSlope)));
+            Degrees(MathF.Atan(slope) - MathF.Atan(Math.Clamp(slope, -maxSlope, maxSlope)));
     }
 
     static bool WaitsForCorner(MatchSimulation match) => !match.IsPlayback()
@@ -286,7 +287,7 @@ public sealed class CameraFollow : Component
         // Fraction of the way to the middle of the goal by which the view shifts before a corner, and speeds of shifting there
         // and back.
         const float toGoalmouth = 0.65f, therePace = 3, backPace = 0.9f;
-        targetLag = Maths.Lerp(targetLag, CameraView.Flat(targetball.WorldPosition - target.Position), trailPace * delta);
+        targetLag = Maths.Lerp(targetLag, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
         // After a goal the opponents have the ball, but it is still in the net. Replays show a shot or a fouled player, whoever
         // has the ball by now.
         bool isReplay = match.IsPlayback();
@@ -324,7 +325,7 @@ public sealed class CameraFollow : Component
 
     /// <summary>The scorer, or else the player with `TargetPlayerID`.</summary>
     internal Vector3? FocusPlayer(MatchSimulation match) =>
-        CameraView.GetGroundPosition(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
+        GetGroundPosition(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
 
     /// <summary>Sign of x of the goal where the event took place.</summary>
     internal int EventDirection(MatchSimulation match)

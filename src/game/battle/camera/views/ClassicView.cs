@@ -57,8 +57,8 @@ sealed class ClassicView(CameraFollow camera) : CameraView(camera)
         if (at.X < Camera.FOVChangePos.X || at.X > end)
             fovX *= 1 - Math.Min((Math.Abs(at.X) - end) / (width - end), 1) * Camera.FOVChangePercent_Pos;
         float fov = Math.Min(fovX, ZoomOnPlayer(match, fovX, fovZ, delta));
-        currentFov = DynamicState ? Maths.Lerp(currentFov, Camera.FOVOffset + fov, Camera.FOVChangeSpeed * delta) : classicBaseFov;
-        Fov = currentFov;
+        Fov = currentFov = !DynamicState ? classicBaseFov
+            : Maths.Lerp(currentFov, Camera.FOVOffset + fov, Camera.FOVChangeSpeed * delta);
     }
 
     /// <summary>Replays need no grass in the foreground: the shot and the goal fill the image.</summary>
