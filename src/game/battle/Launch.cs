@@ -33,7 +33,7 @@ public sealed class Launch : Component
     /// <summary>`null`: the match is played on this machine only.</summary>
     public OnlineMatch? Online => onlineSession?.Online;
     /// <summary>Round-trip time to the server in ms.</summary>
-    public int Ping => onlineSession?.Ping ?? 0;
+    public int Ping => Online == null ? 0 : MainManager.Instance.Alive()?.PingTime ?? 0;
     /// <summary>Runs the lesson, if this match is one.</summary>
     internal MatchRecorder? Lesson { get; private set; }
     /// <summary>Records scenes for lessons. `null` in online matches and without a user.</summary>

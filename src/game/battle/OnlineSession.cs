@@ -15,9 +15,6 @@ sealed class OnlineSession : IView
 
     public OnlineMatch Online { get; }
 
-    /// <summary>Round-trip time to the server in ms.</summary>
-    public int Ping { get; private set; }
-
     public OnlineSession(MatchSetup setup, MatchSimulation match, MatchSignalHub signals, PlayerInput controls)
     {
         this.controls = controls;
@@ -46,7 +43,6 @@ sealed class OnlineSession : IView
     public void Update(bool hasMenu)
     {
         if (Online.IsDue(App.Rate)) SendInput(hasMenu);
-        Ping = MainManager.Instance.Alive()?.PingTime ?? 0;
         // The time-out ends on both machines at once, so the panel that shows it must be told.
         bool isTimeOut = Online.Match.IsSetting();
         if (wasTimeOut && !isTimeOut) SendMessage(NotiConst.Match_Continue);

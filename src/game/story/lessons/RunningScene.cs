@@ -169,16 +169,12 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     {
         switch (current.Type)
         {
-            case GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown
-                or GuideEventType.HoldButton or GuideEventType.MoveTo or GuideEventType.Goal:
-                if (current.Type is GuideEventType.ClickButton or GuideEventType.HoldButton
-                    && current.Button == ButtonFunction.e_ButtonFunction_Size)
-                {
-                    Log.Error($"Scene \"{script.ID}\" of the lesson asks for an unknown button, \"{current.ButtonName}\".");
-                    NextEvent();
-                }
-                else Ask(current, delta);
+            case GuideEventType.ClickButton or GuideEventType.HoldButton
+                when current.Button == ButtonFunction.e_ButtonFunction_Size:
+                Log.Error($"Scene \"{script.ID}\" of the lesson asks for an unknown button, \"{current.ButtonName}\".");
+                NextEvent();
                 break;
+            case var _ when current.IsTask: Ask(current, delta); break;
             case GuideEventType.FreeControl:
                 if (State == MatchRecorderState.Playing) ReturnControl();
                 if (current.Text != "" && !ShowInstruction(current, delta)) break;
