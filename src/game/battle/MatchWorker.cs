@@ -4,7 +4,7 @@ namespace Game;
 /// may read the match.</summary>
 sealed class MatchWorker
 {
-    readonly ManualResetEventSlim start = new(false), done = new(true);
+    readonly ManualResetEventSlim workerStart = new(false), workerDone = new(true);
     readonly Action runSteps;
     readonly Thread thread;
     volatile bool isStopping;
@@ -20,12 +20,12 @@ sealed class MatchWorker
     public void Run()
     {
         if (isStopping) return;
-        done.Reset();
-        start.Set();
+        workerDone.Reset();
+        workerStart.Set();
     }
 
     /// <summary>Waits until these steps have finished.</summary>
-    public void Wait() => done.Wait();
+    public void Wait() => workerDone.Wait();
 
     /// <summary>Ends the thread after its current steps.</summary>
     public void Stop()
@@ -33,7 +33,7 @@ sealed class MatchWorker
         if (isStopping) return;
         Wait();
         isStopping = true;
-        start.Set();
+        workerStart.Set();
         thread.Join();
     }
 
@@ -41,11 +41,11 @@ sealed class MatchWorker
     {
         while (true)
         {
-            start.Wait();
-            start.Reset();
+            workerStart.Wait();
+            workerStart.Reset();
             if (isStopping) return;
             runSteps();
-            done.Set();
+            workerDone.Set();
         }
     }
 }

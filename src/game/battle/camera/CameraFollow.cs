@@ -121,7 +121,7 @@ public sealed class CameraFollow : Component
     public bool GetStop() => stopped;
 
     /// <summary>Whether the classic view may zoom. On at the start of each match.</summary>
-    public void SetDynamicState(bool value) => classic.DynamicState = value;
+    public void SetDynamicState(bool value) => classic.dynamicState = value;
 
     public void SetCameraProperty(Vector3 position, Vector3 angles, float fov)
     {
@@ -173,7 +173,7 @@ public sealed class CameraFollow : Component
             _ => (ClassicView.GetPosition(IsSmallPitch), ClassicView.classicBaseRotation),
         };
         entry.Begin(start, end, rotation);
-        classic.DynamicState = true;
+        classic.dynamicState = true;
         CameraMoveType = ECameraMove.entergame;
         ApplyClipPlanes();
         bool begins = Match?.Options.MatchBG is not { } story || story.StartMinute is 0 or 45 or 90 or 105;
@@ -191,7 +191,7 @@ public sealed class CameraFollow : Component
     void Enter()
     {
         if (entry.Continue()) return;
-        classic.Reset(IsSmallPitch, entry.EndRotation);
+        classic.Reset(IsSmallPitch, entry.enterEndRotation);
         CameraMoveType = CameraDefaultType;
         if (CameraMoveType == ECameraMove.follow) (Fov, isCut) = (BehindPlayerView.followFov, true);
         ApplyClipPlanes();

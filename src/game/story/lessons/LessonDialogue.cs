@@ -5,13 +5,13 @@ namespace Game;
 /// <summary>Lines of the coach, shown one after another while the match is stopped.</summary>
 sealed class LessonDialogue(Config.Table tables, ILessonPanel panel)
 {
-    int line;
+    int dialogID;
     float shownFor, minTime;
 
     /// <summary>`line`: row of the table `FirstMatchGuide`.</summary>
     public void Show(int line)
     {
-        this.line = line;
+        dialogID = line;
         shownFor = 0;
         minTime = panel.ShowGuideDialog(line, LessonRules.MinReadingTime);
     }
@@ -22,9 +22,9 @@ sealed class LessonDialogue(Config.Table tables, ILessonPanel panel)
         shownFor += delta;
         // A missing line takes no time.
         if (minTime > 0 && (shownFor < minTime || !isConfirmed)) return false;
-        if (tables.GetFirstMatchGuideByID(line) is { Continue: true })
+        if (tables.GetFirstMatchGuideByID(dialogID) is { Continue: true })
         {
-            Show(line + 1);
+            Show(dialogID + 1);
             return false;
         }
         panel.HideGuideDialog();

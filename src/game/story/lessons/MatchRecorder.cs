@@ -220,7 +220,7 @@ sealed class MatchRecorder : IMatchInput
         scene!.Stop();
         failures = 0;
         success = scene.Success ?? success;
-        currentRecord = scene.NextID;
+        currentRecord = scene.nextRecord;
         if (currentRecord == "NextPhase")
         {
             IsComplete = true;

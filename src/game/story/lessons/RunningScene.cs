@@ -55,7 +55,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
 
     public LessonScene Script => script;
     /// <summary>ID of the scene that follows.</summary>
-    public string NextID { get; private set; } = script.NextID;
+    public string nextRecord { get; private set; } = script.NextID;
     /// <summary>Whether the user did the last task. `null`: there was none.</summary>
     public bool? Success { get; private set; }
     /// <summary>Whether anything was pressed since the scene began.</summary>
@@ -422,7 +422,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     public void ChooseTeam(int team)
     {
         if (Current is not { Type: GuideEventType.TeamChoice } current || team >= current.Choice.Length) return;
-        NextID = current.Choice[team];
+        nextRecord = current.Choice[team];
         if (int.TryParse(current.Dialog.ElementAtOrDefault(team), out int line)) ShowLine(line);
         else GoOn();
     }

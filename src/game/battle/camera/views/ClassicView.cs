@@ -13,7 +13,7 @@ sealed class ClassicView(CameraFollow camera) : CameraView(camera)
     MatchPlayer? lastControlledPlayer;
 
     /// <summary>Whether it may zoom.</summary>
-    public bool DynamicState { get; set; } = true;
+    public bool dynamicState { get; set; } = true;
 
     internal static Vector3 GetPosition(bool isSmallPitch) => isSmallPitch ? new(0, 18, -55) : new(0, 18, -60.5f);
 
@@ -57,7 +57,7 @@ sealed class ClassicView(CameraFollow camera) : CameraView(camera)
         if (at.X < Camera.FOVChangePos.X || at.X > end)
             fovX *= 1 - Math.Min((Math.Abs(at.X) - end) / (width - end), 1) * Camera.FOVChangePercent_Pos;
         float fov = Math.Min(fovX, ZoomOnPlayer(match, fovX, fovZ, delta));
-        Fov = currentFov = !DynamicState ? classicBaseFov
+        Fov = currentFov = !dynamicState ? classicBaseFov
             : Maths.Lerp(currentFov, Camera.FOVOffset + fov, Camera.FOVChangeSpeed * delta);
     }
 

@@ -7,13 +7,19 @@ sealed class EntryFlight(Camera camera)
     const float enterStartFov = 25, enterEndFov = 17;
     static readonly Quaternion enterStartRotation = CameraView.Euler(20, 0);
 
+    readonly List<Vector3> enterPath = [];
     int enterStep;
-    Vector3 start, end;
 
-    public Quaternion EndRotation { get; private set; }
+    public Quaternion enterEndRotation { get; private set; }
 
-    public void Begin(Vector3 start, Vector3 end, Quaternion rotation) =>
-        (this.start, this.end, EndRotation, enterStep) = (start, end, rotation, 0);
+    public void Begin(Vector3 start, Vector3 end, Quaternion rotation)
+    {
+        (enterEndRotation, enterStep) = (rotation, 0);
+        enterPath.Clear();
+        // Ease in, by the cube of the time.
+        for (float t = 0; enterPath.Count < enterStepCount; t = enterPath.Count / (enterStepCount - 1f))
+            enterPath.Add(Vector3.Lerp(start, end, t * t * t));
+    }
 
     /// <summary>Jumps to the end in the next tick.</summary>
     public void Skip() => enterStep = enterStepCount - 1;
@@ -22,9 +28,8 @@ sealed class EntryFlight(Camera camera)
     public bool Continue()
     {
         float t = enterStep / (enterStepCount - 1f);
-        // Ease in, by the cube of the time.
-        camera.Node.Position = Vector3.Lerp(start, end, t * t * t);
-        camera.Node.Rotation = Maths.Slerp(enterStartRotation, EndRotation, t);
+        camera.Node.Position = enterPath[enterStep];
+        camera.Node.Rotation = Maths.Slerp(enterStartRotation, enterEndRotation, t);
         camera.Fov = Maths.Lerp(enterStartFov, enterEndFov, t);
         return ++enterStep < enterStepCount;
     }
