@@ -17,7 +17,7 @@ public sealed class HudPerformanceTests(ITestOutputHelper output)
         try
         {
             Assert.True(PlayCommand.OpenWindow());
-            Launch.WatchdogEnabled = false;
+            QualityWatchdog.IsEnabled = false;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
             // There is no goal in the match with this seed: celebrations and replays would distort the result.
             OpenMatch(new() { UserSide = 0, Seed = 5 });

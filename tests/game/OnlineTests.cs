@@ -139,7 +139,7 @@ public sealed class OnlineTests : IAsyncLifetime
     public void MarkersBetweenTwoPartsOfARecordAreFound()
     {
         using ServerConnection line = new();
-        OnlineMatch match = new(line, Launch.MakeMatch(new()), true);
+        OnlineMatch match = new(line, new MatchSetup().CreateMatch(), true);
         byte[] two = [2, 0, 0, 0], piece = new byte[12], mark = [.. Enumerable.Repeat((byte)255, 12)];
         match.Receive(MessageId.Record, new([.. two, .. mark]));
         match.Receive(MessageId.Record, new([.. two, .. piece]));
@@ -152,7 +152,7 @@ public sealed class OnlineTests : IAsyncLifetime
     public void PlayingOnAloneUsesTheDirectionsOfTheCurrentCamera()
     {
         using ServerConnection line = new();
-        OnlineMatch match = new(line, Launch.MakeMatch(new()), false)
+        OnlineMatch match = new(line, new MatchSetup().CreateMatch(), false)
         {
             LocalInput = new NoInput(), Context = new(ECameraMove.Cornerview),
         };

@@ -2,26 +2,45 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Runs the match in its scene. Steps are calculated on a separate thread while the frame is drawn; the thread is idle
-/// during ticks, so that all components may read the match then.</summary>
-public sealed partial class Launch : Component
+/// <summary>The match in its scene: sets it up, advances it once per tick, and ends it.</summary>
+public sealed class Launch : Component
 {
     const string firstMatchKey = AppConst.AppPrefix + "FirstTimeEnterGame";
-
-    public static Launch? Instance { get; private set; }
 
     /// <summary>At lower frame rates, each tick plays more steps.</summary>
     public const int TargetFrameRate = 60;
 
+    public static Launch? Instance { get; private set; }
+
+    /// <summary>Whether the match was started by the menus' scripts, which are told the result.</summary>
+    public static bool IsFromMenus => LevelManager.inst is { CurrentScene: >= EScene.SceneBattle_new };
+
+    /// <summary>On while lessons are debugged: steps run on the main thread.</summary>
+    static bool IsTutorialDebug => MainManager.Instance.Alive() is { tutorialDebug: true };
+
+    readonly QualityWatchdog qualityWatchdog = new();
+    MatchWorker worker = null!;
     MatchRunner? runner;
-    bool fromMenus, canBegin = true;
+    OnlineSession? onlineSession;
     MatchInputRecorder? inputRecorder;
     Routine? setupRoutine;
+    bool fromMenus, canBegin = true;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
     public MatchScene? Scene { get; private set; }
     public PlayerInput Controls { get; } = new();
+    /// <summary>`null`: the match is played on this machine only.</summary>
+    public OnlineMatch? Online => onlineSession?.Online;
+    /// <summary>Round-trip time to the server in ms.</summary>
+    public int Ping => Online == null ? 0 : MainManager.Instance.Alive()?.PingTime ?? 0;
+    /// <summary>Runs the lesson, if this match is one.</summary>
+    internal MatchRecorder? Lesson { get; private set; }
+    /// <summary>Records scenes for lessons. `null` in online matches and without a user.</summary>
+    internal SceneRecorder? SceneRecorder { get; private set; }
+    /// <summary>Displays a lesson's instructions.</summary>
+    internal ILessonPanel? LessonPanel { get; set; }
+
     /// <summary>Setup progress from 0 to 1.</summary>
     public float Progress { get; private set; }
     /// <summary>Whether the match could not be created; the log says why.</summary>
@@ -30,27 +49,29 @@ public sealed partial class Launch : Component
     public bool IsPlaying { get; private set; }
     /// <summary>Whether the user has paused the match.</summary>
     public bool IsPaused { get; set; }
-
     /// <summary>Whether a menu is open over the match, which then gets the key presses.</summary>
     public bool HasMenu { get; set; }
+    public bool HasEnded { get; private set; }
+    /// <summary>Maximum number of steps per tick. 0 holds the match, for lessons.</summary>
+    public int ProcessNum { get; set; } = 3;
+    /// <summary>Ticks played so far. Tests calculate the expected match time from it.</summary>
+    public long Ticks { get; private set; }
 
     /// <summary>Raised when the match is set up and its players are on the pitch, before play begins.</summary>
     internal event Action<MatchSimulation>? MatchReady;
+    /// <summary>Raised once when the match has ended, for its views.</summary>
+    internal event Action<MatchEndType>? Ended;
 
-    /// <summary>Displays a lesson's instructions.</summary>
-    internal ILessonPanel? LessonPanel { get; set; }
-
-    /// <summary>Runs the lesson, if this match is one.</summary>
-    internal MatchRecorder? Lesson { get; private set; }
-
-    /// <summary>Can record the user's input, in lessons and in all other local matches.</summary>
-    internal MatchRecorder? Recorder { get; private set; }
+    /// <summary>Updates after all other components.</summary>
+    public override int Order => 1000;
 
     /// <summary>Queues a change to the match, made between two steps.</summary>
     public void Queue(Action<MatchSimulation> operation) => runner?.Queue(operation);
 
-    /// <summary>Updates after all other components.</summary>
-    public override int Order => 1000;
+    /// <summary>Writes everything played so far to the recording of this match.</summary>
+    internal void FlushRecording() => inputRecorder?.Flush();
+
+    // Setup
 
     protected override void OnCreate()
     {
@@ -64,10 +85,10 @@ public sealed partial class Launch : Component
             // Reconnecting to an online match also replays time-outs that ended long ago.
             if (Match!.IsSetting()) SendMessage(NotiConst.Match_Pause, (int)signal.A);
         });
-        StartWorker();
-        App.TickBegins += WaitForWorker;
-        App.TickEnds += ReleaseWorker;
-        App.Quits += StopWorker;
+        worker = new(RunSteps);
+        App.TickBegins += worker.Wait;
+        App.TickEnds += BeginSteps;
+        App.Quits += worker.Stop;
     }
 
     protected override void OnStart()
@@ -79,17 +100,20 @@ public sealed partial class Launch : Component
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, canBegin) = (true, false);
-        if (!isThreaded) mySide = MainManager.Instance.debugSideID;
+        if (IsTutorialDebug) mySide = MainManager.Instance.debugSideID;
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
-        setupRoutine = Run(MatchSetupRoutine(MatchSetup.Next = WithConnection(setup, opponentAuto)));
+        setupRoutine = Run(MatchSetupRoutine(MatchSetup.Next = OnlineSession.AddConnection(setup, opponentAuto)));
     }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
         MatchAudioMgr.Instance?.InitAuido();
         GameSettings.Instance.AskMatchTypes();
-        IMatchInput input = MakeInput(setup);
-        Task<MatchSimulation> creation = Task.Run(() => MakeMatch(setup, input));
+        IMatchInput input = Controls;
+        if (setup.Recording != null) (setup.Recording.NextInput, input) = (input, setup.Recording);
+        inputRecorder = MatchInputRecorder.Start(input, setup);
+        input = inputRecorder ?? input;
+        Task<MatchSimulation> creation = Task.Run(() => setup.CreateMatch(input));
         yield return creation;
         if (creation.IsFaulted)
         {
@@ -109,7 +133,9 @@ public sealed partial class Launch : Component
             // Half a team per tick is fast enough not to be noticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.NextTick;
         }
-        Connect(setup, match, scene, input);
+        runner = ConnectInput(setup, match, input);
+        ConnectViews(match, scene, runner);
+        (Match, Scene) = (match, scene);
         MatchReady?.Invoke(match);
         figures.Active = true;
         if (App.HasWindow && Camera.Main is { } camera)
@@ -123,107 +149,37 @@ public sealed partial class Launch : Component
         else if (canBegin) GameStart();
     }
 
-    /// <summary>Connects the match to its input and its views.</summary>
-    void Connect(MatchSetup setup, MatchSimulation match, MatchScene scene, IMatchInput input)
+    /// <summary>Returns the runner, which gets its input from the server, or from the user by way of the lesson.</summary>
+    MatchRunner ConnectInput(MatchSetup setup, MatchSimulation match, IMatchInput input)
     {
-        if (match.Options.RecorderEnable && setup.UserSide >= 0 && LessonPanel != null)
-            input = MakeLesson(match, input, LessonPanel);
-        if (Lesson == null && setup.UserSide >= 0 && setup.Connection == null && LessonPanel != null)
-            input = Recorder = new(input, Controls, LessonPanel, Queue);
-        runner = MakeRunner(match, setup, input);
+        Controls.Attach(match);
+        if (setup.Connection != null)
+        {
+            onlineSession = new(setup, match, Signals, Controls);
+            return onlineSession.Online.Runner;
+        }
+        if (setup.UserSide < 0) return new(match, input, Signals);
+        if (match.Options.RecorderEnable && LessonPanel != null)
+        {
+            MatchRecorder lesson = new(input, Controls, LessonPanel, Queue);
+            if (lesson.Init(match))
+            {
+                Signals.On(MatchSignalKind.Goal, this, signal => lesson.Show(signal));
+                Signals.On(MatchSignalKind.KickSound, this, signal => lesson.Show(signal));
+                input = Lesson = lesson;
+            }
+        }
+        SceneRecorder = new(match, input, Controls, Queue);
+        if (Lesson != null) Lesson.SceneBegins += SceneRecorder.BeginScene;
+        return new(match, SceneRecorder, Signals);
+    }
+
+    void ConnectViews(MatchSimulation match, MatchScene scene, MatchRunner runner)
+    {
         scene.PrepareReplay(runner, Signals, this);
         scene.Effects = PlayerEffects.Make(match, scene, Signals);
         BallView.Make(match, scene, Signals);
-        if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
-        Controls.Attach(match);
-        (Match, Scene) = (match, scene);
-    }
-
-    IMatchInput MakeLesson(MatchSimulation match, IMatchInput input, ILessonPanel panel)
-    {
-        MatchRecorder lesson = new(input, Controls, panel, Queue);
-        if (!lesson.Init(match)) return input;
-        Signals.On(MatchSignalKind.Goal, this, signal => lesson.Show(signal));
-        Signals.On(MatchSignalKind.KickSound, this, signal => lesson.Show(signal));
-        return Lesson = Recorder = lesson;
-    }
-
-    /// <summary>The user's controls or a recording, wrapped to be recorded where possible.</summary>
-    IMatchInput MakeInput(MatchSetup setup)
-    {
-        IMatchInput input = Controls;
-        if (setup.Recording != null) (setup.Recording.NextInput, input) = (input, setup.Recording);
-        // The file format has no room for clubs and other machines.
-        bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
-        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Connection != null || isLesson)
-            return input;
-        try { return inputRecorder = new MatchInputRecorder(input, setup, MatchInputRecorder.LastFile); }
-        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
-        {
-            Log.Warn($"This match is not being recorded: {fault.Message}");
-            return input;
-        }
-    }
-
-    /// <summary>Writes everything played so far to the file.</summary>
-    internal void FlushRecording() => inputRecorder?.Flush();
-
-    internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
-    {
-        GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define);
-        options = options with
-        {
-            UserSide = setup.UserSide,
-            TickRate = TargetFrameRate,
-            AILevel = setup.AILevel,
-            TutorialEnable = options.TutorialEnable || setup.IsTutorial,
-            IsTraining = setup.IsTraining,
-            IsOnline = setup.Connection != null,
-            IsOnlineSync = setup.Connection != null,
-            AutoMode = setup.HelpsIdle,
-            MatchRule = options.MatchRule | setup.Rules,
-        };
-        if (setup.Minute > 0) options = options with { MatchBG = new() { StartMinute = setup.Minute, StartRestartType = 6 } };
-        // Two machines that play the same match don't know each other's menus.
-        if (setup.Teams != null && setup.Connection == null) options = GameSettings.Instance.AddMenuChoices(options);
-        TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
-        if (setup.KnowsMoves)
-            foreach (TeamData team in teams) (team.perks[0], team.perks[1], team.perks[2]) = (1001, 1002, 1003);
-        if (setup.Tries != "") Array.ForEach(teams, team => GiveToAll(team, setup.Tries));
-        PlayerKit.ChooseKits(teams[0], teams[1], content.Tables, setup.Teams != null);
-        MatchSimulation match = new(options, teams[0], teams[1]);
-        if (setup.StartAt > 0)
-        {
-            MatchRunner fastForward = new(match, setup.Recording == null ? null : input);
-            fastForward.RunUntil(setup.StartAt);
-            while (!fastForward.NeedsInput && !match.IsGameOver()) fastForward.Tick();
-        }
-        return match;
-    }
-
-    /// <summary>For trying things out: gives every player this skill instead of his own, this technique, or this
-    /// effect.</summary>
-    static void GiveToAll(TeamData team, string name)
-    {
-        Config.Table tables = GameContent.Instance.Tables;
-        Config.PlayerSkillListDefine? skill = tables.PlayerSkillList.Find(row => row.Name == name);
-        Config.PlayerTechListDefine? technique = tables.PlayerTechList.Find(row => row.Name == name);
-        for (int i = 0; i < TeamData.SlotCount; i++)
-        {
-            FormationEntry entry = team.GetFormationEntry(i);
-            entry.skillID = skill?.ID ?? 0;
-            if (technique != null)
-            {
-                entry.InitTechID();
-                entry.addTechIDs!.Add(technique.ID);
-            }
-            else if (skill == null)
-            {
-                entry.InitFxName();
-                entry.addFxName!.Add(name);
-            }
-        }
+        if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node.Require<Camera>(), scene, match);
     }
 
     /// <summary>Starts play, or lets it start as soon as the match is set up.</summary>
@@ -247,8 +203,8 @@ public sealed partial class Launch : Component
         // Online matches have to exchange input before the first step.
         if (Online != null) return;
         // The first steps and the panels' reaction to them are the slowest; run them now, while no frame is due.
-        ReleaseWorker();
-        WaitForWorker();
+        BeginSteps();
+        worker.Wait();
     }
 
     /// <summary>At the lowest quality, only players cast shadows, not the people beside the pitch.</summary>
@@ -266,16 +222,112 @@ public sealed partial class Launch : Component
         SendMessage(NotiConst.First_Time_Enter_Game, true);
     }
 
+    // Ticks
+
+    protected override void OnUpdate()
+    {
+        BallAverage.Ins?.Process();
+        if (Online?.HasBegun == true && !IsPlaying) GameStart();
+        if (!IsPlaying || runner == null) return;
+        if (Match!.IsGameOver())
+        {
+            // Still carries out queued operations, such as a restart of the match.
+            runner.BeginTick();
+            return;
+        }
+        qualityWatchdog.WatchFrameRate();
+        if (IsPaused)
+        {
+            Controls.IgnoreHeldKeys();
+            return;
+        }
+        Controls.Read();
+        onlineSession?.Update(HasMenu);
+        SceneRecorder?.Process();
+        // Starts when the first frame of play is visible.
+        if (Ticks > 0 && SceneRecorder is not { IsWaiting: true }) Lesson?.Process(App.Delta);
+        runner.BeginTick();
+        // Steps that only catch up are not shown.
+        if (!runner.IsCatchingUp) Scene!.PresentFrame();
+        Ticks++;
+    }
+
+    /// <summary>Plays the steps of this tick on the worker thread, while the frame is drawn.</summary>
+    void BeginSteps()
+    {
+        if (!IsPlaying || IsPaused || runner == null) return;
+        int steps = SceneRecorder is { IsWaiting: true } ? 0 : Math.Min(ProcessNum, Lesson?.ProcessNum ?? ProcessNum);
+        // `TickRate` is fixed per match. If the application's rate was reduced later, each tick runs more steps.
+        runner.StepsPerTick = steps * Match!.Options.TickRate / App.Rate;
+        if (IsTutorialDebug) RunSteps();
+        else worker.Run();
+    }
+
+    void RunSteps()
+    {
+        try { runner?.RunSteps(); }
+        catch (Exception fault) { Log.Error("TeamThreadError", fault); }
+    }
+
+    /// <summary>Whether the computer plays for a team while its user presses nothing. In a local match the settings decide;
+    /// online, both machines must change it at the same step, which the server chooses.</summary>
+    public void SetRemoteAutoMode(int side, bool auto)
+    {
+        if (side == Match?.GetUserSide()) Online?.RequestHelp(auto);
+    }
+
+    public void SetDelayMode(int side, int level, ulong time, int waitValue) => onlineSession?.SetDelayMode(level, waitValue);
+
+    // End
+
+    /// <summary>The user gives up. In an online match the scripts are told, and the server reports the end to both
+    /// machines.</summary>
+    public void ForceMatchEnd()
+    {
+        if (Match == null || HasEnded) return;
+        // Logged to learn when users give up.
+        MainManager.Instance.Alive()?.SendMatchLog($"GiveUp {LuaHelper.GetMatchDataManager()?.GetFormatMatchTimeMs()}");
+        if (Match.Options.IsOnline)
+            Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, 0, (uint)Match.GetMatchTimeMs(), 0);
+        if (Online is { Result: null, IsAlone: false } online)
+        {
+            online.GiveUp();
+            return;
+        }
+        // Sent as at any other end, so that a result entered by a developer still counts.
+        SendMessage(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
+        EndMatch(MatchEndType.MatchForceEnd);
+    }
+
+    /// <summary>Runs between two ticks, so event handlers may read the final statistics.</summary>
+    public void EndMatch(MatchEndType reason)
+    {
+        // Giving up ends the match, whose own signal then gets here again.
+        if (runner == null || HasEnded) return;
+        HasEnded = true;
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
+        GameSettings.Instance.SetMatchEndType((int)reason);
+        runner.End(reason);
+        GameSettings.Instance.ReportResult(Match!);
+        CameraFollow.Instance?.SetStop(true);
+        Ended?.Invoke(reason);
+        if (!IsFromMenus) return;
+        CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>()?.ShowCrowd();
+        Util.CallMethod("Network", "OnCSGameResult", reason != MatchEndType.MatchEnd, (int)reason,
+            TeamReport.Create(Match!, 0), TeamReport.Create(Match!, 1));
+    }
+
     protected override void OnDestroy()
     {
-        App.TickBegins -= WaitForWorker;
-        App.TickEnds -= ReleaseWorker;
-        App.Quits -= StopWorker;
-        StopWorker();
+        App.TickBegins -= worker.Wait;
+        App.TickEnds -= BeginSteps;
+        App.Quits -= worker.Stop;
+        worker.Stop();
         Controls.Detach();
         inputRecorder?.Dispose();
         IsPlaying = App.PausesWhenMinimised = false;
-        LeaveOnline();
+        onlineSession?.Close();
+        onlineSession = null;
         Lesson = null;
         Match?.Dispose();
         Match = null;
@@ -283,4 +335,6 @@ public sealed partial class Launch : Component
         runner = null;
         if (Instance == this) Instance = null;
     }
+
+    static void SendMessage(string message, object? body = null) => AppFacade.Instance.SendMessageCommand(message, body);
 }

@@ -17,6 +17,21 @@ sealed class MatchInputRecorder : IMatchInput, IDisposable
     int repeatCount;
     bool hasFailed;
 
+    /// <summary>Records to `LastFile`. Returns `null` if this match cannot be recorded.</summary>
+    public static MatchInputRecorder? Start(IMatchInput source, MatchSetup setup)
+    {
+        // The file format has no room for clubs and other machines.
+        bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
+        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Connection != null || isLesson)
+            return null;
+        try { return new(source, setup, LastFile); }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            Log.Warn($"This match is not being recorded: {fault.Message}");
+            return null;
+        }
+    }
+
     public MatchInputRecorder(IMatchInput source, MatchSetup setup, string path)
     {
         this.source = source;

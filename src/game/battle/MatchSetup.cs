@@ -3,9 +3,10 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Teams and options of the next match, from the menus or the command line.</summary>
+/// <summary>Teams and options of a match, from the menus or the command line.</summary>
 sealed record MatchSetup
 {
+    /// <summary>Setup of the next match in the scene.</summary>
     public static MatchSetup Next { get; set; } = new();
 
     public string Home { get; init; } = "redmoor";
@@ -41,4 +42,74 @@ sealed record MatchSetup
     [JsonIgnore] public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
     /// <summary>Recording to play back.</summary>
     [JsonIgnore] public RecordedMatch? Recording { get; init; }
+
+    /// <summary>`input`: plays the match up to `StartAt`, if it is a recording.</summary>
+    public MatchSimulation CreateMatch(IMatchInput? input = null)
+    {
+        TeamData[] teams = MakeTeams();
+        MatchSimulation match = new(MakeOptions(), teams[0], teams[1]);
+        if (StartAt > 0)
+        {
+            MatchRunner fastForward = new(match, Recording == null ? null : input);
+            fastForward.RunUntil(StartAt);
+            while (!fastForward.NeedsInput && !match.IsGameOver()) fastForward.Tick();
+        }
+        return match;
+    }
+
+    MatchOptions MakeOptions()
+    {
+        MatchOptions options = GameContent.Instance.Options(Seed).WithMatchDefine(Define);
+        options = options with
+        {
+            UserSide = UserSide,
+            TickRate = Launch.TargetFrameRate,
+            AILevel = AILevel,
+            TutorialEnable = options.TutorialEnable || IsTutorial,
+            IsTraining = IsTraining,
+            IsOnline = Connection != null,
+            IsOnlineSync = Connection != null,
+            AutoMode = HelpsIdle,
+            MatchRule = options.MatchRule | Rules,
+        };
+        if (Minute > 0) options = options with { MatchBG = new() { StartMinute = Minute, StartRestartType = 6 } };
+        // Two machines that play the same match don't know each other's menus.
+        return Teams != null && Connection == null ? GameSettings.Instance.AddMenuChoices(options) : options;
+    }
+
+    TeamData[] MakeTeams()
+    {
+        GameContent content = GameContent.Instance;
+        TeamData[] teams = Teams ?? [content.LineUp(Home), content.LineUp(Away)];
+        foreach (TeamData team in teams)
+        {
+            if (KnowsMoves) (team.perks[0], team.perks[1], team.perks[2]) = (1001, 1002, 1003);
+            if (Tries != "") GiveToAll(team, Tries);
+        }
+        PlayerKit.ChooseKits(teams[0], teams[1], content.Tables, Teams != null);
+        return teams;
+    }
+
+    /// <summary>Gives every player this skill instead of his own, this technique, or this effect.</summary>
+    static void GiveToAll(TeamData team, string name)
+    {
+        Config.Table tables = GameContent.Instance.Tables;
+        Config.PlayerSkillListDefine? skill = tables.PlayerSkillList.Find(row => row.Name == name);
+        Config.PlayerTechListDefine? technique = tables.PlayerTechList.Find(row => row.Name == name);
+        for (int i = 0; i < TeamData.SlotCount; i++)
+        {
+            FormationEntry entry = team.GetFormationEntry(i);
+            entry.skillID = skill?.ID ?? 0;
+            if (technique != null)
+            {
+                entry.InitTechID();
+                entry.addTechIDs!.Add(technique.ID);
+            }
+            else if (skill == null)
+            {
+                entry.InitFxName();
+                entry.addFxName!.Add(name);
+            }
+        }
+    }
 }

@@ -207,7 +207,7 @@ public sealed class MatchDataManager : Manager
     {
         // Half of the first match is a lesson, which makes its statistics meaningless: show prepared ones, if they fit the score.
         // Users who left the lesson see the real ones.
-        if (GameSettings.Instance.IsFirstMatch() && Launch.Instance?.Recorder?.IsComplete != false
+        if (GameSettings.Instance.IsFirstMatch() && (Launch.Instance == null || Launch.Instance.Lesson is { IsComplete: true })
             && Tables.FirstMatchStatistics is [var home, var away, ..] && FitsScore(home.Shot, 0) && FitsScore(away.Shot, 1))
             return [.. new object[]
             {

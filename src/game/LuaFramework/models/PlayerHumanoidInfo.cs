@@ -64,6 +64,6 @@ public sealed class PlayerHumanoidInfo : Component
             string mesh = $"PlayerModel/Body/High/{cut}_{part.Node.Name}";
             if (part.Enabled = Assets.Has<Mesh>(mesh)) part.Mesh = Assets.Load<Mesh>(mesh);
         }
-        if (Node.Find<SHumanoidInfo>("rig") is { } rig) rig.ShoulderWidth = shoulders;
+        if (Node.Find<SHumanoidInfo>("rig") is { } rig) rig.SecondaryMotion.ShoulderWidth = shoulders;
     }
 }

@@ -64,7 +64,7 @@ public sealed class MatchPlayerView : BodyView
         if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now, isCelebrating);
         if (!humanoidInfo.Node.Active || !PoseModel(now)) return;
         if (face != null) PlayerKit.SetMouthOpen(face, IsCelebrationClip || isCelebrating);
-        humanoidInfo.Grip = isCelebrating ? 1 : GetGrip();
+        humanoidInfo.SecondaryMotion.Grip = isCelebrating ? 1 : GetGrip();
         humanoidInfo.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdateFeet(Player.GetPlayback());
     }
@@ -231,7 +231,7 @@ public sealed class MatchOfficialView : BodyView
     {
         const float aroundStick = 0.8f;
         AttachToHand("flag", flag);
-        humanoidInfo.Grip = aroundStick;
+        humanoidInfo.SecondaryMotion.Grip = aroundStick;
     }
 
     /// <summary>A stick with rippled cloth at its far end, chequered for visibility.</summary>
@@ -286,7 +286,7 @@ public sealed class MatchOfficialView : BodyView
         if (holds) heldCard ??= AttachToHand("card", card);
         if (heldCard == null) return;
         heldCard.Node.Active = holds;
-        humanoidInfo.Grip = holds ? aroundCard : 0;
+        humanoidInfo.SecondaryMotion.Grip = holds ? aroundCard : 0;
         if (!holds) return;
         MatchReferee referee = Match.GetReferee();
         // A second yellow card is shown as red.

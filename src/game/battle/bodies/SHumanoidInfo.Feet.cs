@@ -31,7 +31,7 @@ public sealed partial class SHumanoidInfo
     {
         if (hasNewPose) PlaceFeet();
         hasNewPose = false;
-        UpdateSecondaryBones();
+        SecondaryMotion.Update();
     }
 
     void PlaceFeet()
@@ -144,5 +144,5 @@ public sealed partial class SHumanoidInfo
         return axis.LengthSquared() < 1e-12f ? null : Vector3.Normalize(axis);
     }
 
-    static Quaternion Turn(Vector3 axis, float radians) => Quaternion.CreateFromAxisAngle(axis, radians);
+    internal static Quaternion Turn(Vector3 axis, float radians) => Quaternion.CreateFromAxisAngle(axis, radians);
 }

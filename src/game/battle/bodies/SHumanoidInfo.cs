@@ -18,6 +18,7 @@ public sealed partial class SHumanoidInfo : Component
 
     /// <summary>Indexed by `HumanoidNode`; the first is the model itself.</summary>
     internal Node[] Bones { get; private set; } = [];
+    internal SecondaryMotion SecondaryMotion { get; private set; } = null!;
 
     CachedTransform? effectRootRef, talentRootRef, wingsRootRef;
     HeadLookController? headLook;
@@ -39,6 +40,7 @@ public sealed partial class SHumanoidInfo : Component
     {
         Bones = new Node[BoneCount];
         Bones[0] = Node;
+        SecondaryMotion = new(Bones);
         foreach (HumanoidNodeRef bone in GameContent.Instance.Rig.Nodes.Skip(1)) MakeBone(bone);
         Bind(Node);
         headLook = Node.Find<HeadLookController>() ?? Node.Add<HeadLookController>(look =>
@@ -64,7 +66,7 @@ public sealed partial class SHumanoidInfo : Component
     {
         foreach (Model part in parts.All<Model>())
             if (part.Mesh is { BoneNames.Length: > 0 } mesh)
-                part.Bones = [.. mesh.BoneNames.Select((name, i) => FindSecondaryBone(mesh, i) ?? Bones[IndexOf(name)])];
+                part.Bones = [.. mesh.BoneNames.Select((name, i) => SecondaryMotion.FindBone(mesh, i) ?? Bones[IndexOf(name)])];
     }
 
     /// <summary>Returns false and removes the head if it refers to unknown bones, as a head from an update may.</summary>

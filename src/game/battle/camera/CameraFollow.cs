@@ -1,11 +1,11 @@
 using Simulation;
+using static Game.CameraView;
 
 namespace Game;
 
-/// <summary>The match camera, with views from the stand, behind a player, at set pieces and in replays. Scene positions are in
-/// metres, angles in degrees. The goals are at x = ±53, on small pitches at ±30, and the broadcast camera looks along
-/// +z.</summary>
-public sealed partial class CameraFollow : Component
+/// <summary>The match camera. Switches between its views, and keeps the ball visible in them. Scene positions are in metres,
+/// angles in degrees. The goals are at x = ±53, on small pitches at ±30, and the broadcast camera looks along +z.</summary>
+public sealed class CameraFollow : Component
 {
     public static CameraFollow? Instance { get; private set; }
 
@@ -44,13 +44,27 @@ public sealed partial class CameraFollow : Component
     public int PosSide { get; set; } = -1;
 
     Camera viewCamera = null!;
-    bool stopped, isCut, dynamicState = true;
+    EntryFlight entry = null!;
+    ClassicView classic = null!;
+    readonly CameraView?[] views = new CameraView?[(int)ECameraMove.max];
+    bool stopped, isCut;
+
+    Vector3 targetLag;
+    float easedLead, goalmouthWeight;
+    /// <summary>Extra pan and tilt that keep the ball visible, in degrees, and the view's own rotation without them.</summary>
+    Vector2 ballPan;
+    Quaternion? viewRotation;
+    readonly PerlinNoise handheldNoise = new(2, 0.7f, 0.9f, 1);
+
+    internal float Fov { get => viewCamera.Fov; set => viewCamera.Fov = value; }
+    /// <summary>Current zoom, eased towards `FOVOffset`.</summary>
+    internal float Zoom { get; private set; }
 
     public override int Order => 50;
 
     MatchSimulation? Match => Launch.Instance.Alive()?.Match;
-    float GoalLine => (float)(Match?.Defines.pitchHalfW ?? 53);
-    float TouchLine => (float)(Match?.Defines.pitchHalfH ?? 34);
+    internal float GoalLine => (float)(Match?.Defines.pitchHalfW ?? 53);
+    internal float TouchLine => (float)(Match?.Defines.pitchHalfH ?? 34);
 
     /// <summary>The view selected in the settings.</summary>
     static ECameraMove StoredView =>
@@ -60,6 +74,18 @@ public sealed partial class CameraFollow : Component
     {
         Instance = this;
         viewCamera = Node.Require<Camera>();
+        entry = new(viewCamera);
+        views[(int)ECameraMove.classic] = classic = new(this);
+        views[(int)ECameraMove.TV] = new TelevisionView(this);
+        views[(int)ECameraMove.dynamic] = new DynamicView(this);
+        views[(int)ECameraMove.follow] = new BehindPlayerView(this);
+        views[(int)ECameraMove.backview] = new BehindGoalView(this);
+        views[(int)ECameraMove.followview] = new BehindScorerView(this);
+        views[(int)ECameraMove.closeview] = new CloseView(this);
+        views[(int)ECameraMove.goalview] = new NetView(this);
+        views[(int)ECameraMove.Cornerview] = new CornerView(this);
+        views[(int)ECameraMove.FreeKickview] = new FreeKickView(this);
+        views[(int)ECameraMove.Penaltyview] = new PenaltyView(this);
         CameraDefaultType = StoredView;
         Log.Info($"ECameraMove = {CameraDefaultType}  MatchDefineID = {GameSettings.Instance.MatchDefineID}");
     }
@@ -67,7 +93,7 @@ public sealed partial class CameraFollow : Component
     protected override void OnStart()
     {
         stopped = false;
-        Node.Position = enterPoint;
+        Node.Position = ClassicView.GetPosition(false);
         Launch.Instance?.Signals.On(MatchSignalKind.CameraView, this, ShowView);
     }
 
@@ -95,7 +121,7 @@ public sealed partial class CameraFollow : Component
     public bool GetStop() => stopped;
 
     /// <summary>Whether the classic view may zoom. On at the start of each match.</summary>
-    public void SetDynamicState(bool value) => dynamicState = value;
+    public void SetDynamicState(bool value) => classic.dynamicState = value;
 
     public void SetCameraProperty(Vector3 position, Vector3 angles, float fov)
     {
@@ -136,33 +162,173 @@ public sealed partial class CameraFollow : Component
         };
     }
 
-    // Targets
-
-    static Vector3 Flat(Vector3 v) => v with { Y = 0 };
-    static Vector3 Unit(Vector3 v) => v.LengthSquared() < 1e-10f ? default : Vector3.Normalize(v);
-    static float Degrees(float radians) => radians * 57.29578f;
-    static Quaternion Euler(float pitch, float yaw) => Maths.FromAngles(new(pitch, yaw, 0));
-
-    /// <summary>Position of v between two points, from 0 to 1, in whole metres.</summary>
-    static float GetFraction(float v, int from, int to) => (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
-
-    Quaternion Look(Vector3 from, Vector3 point, float pitch)
+    /// <summary>Starts the camera's flight to the kick-off.</summary>
+    public void EnterGame()
     {
-        Vector3 back = Unit(goalPosition - point);
-        float yaw = Degrees(MathF.Acos(Math.Clamp(-back.Z, -1, 1)));
-        return Euler(pitch, point.X > from.X ? yaw : -yaw);
+        Vector3 start = ClassicView.GetPosition(false);
+        (Vector3 end, Quaternion rotation) = StoredView switch
+        {
+            ECameraMove.TV => (TelevisionView.tvBasePosition, TelevisionView.tvBaseRotation),
+            ECameraMove.dynamic => (DynamicView.dynamicPosition, DynamicView.dynamicTurn),
+            _ => (ClassicView.GetPosition(IsSmallPitch), ClassicView.classicBaseRotation),
+        };
+        entry.Begin(start, end, rotation);
+        classic.dynamicState = true;
+        CameraMoveType = ECameraMove.entergame;
+        ApplyClipPlanes();
+        bool begins = Match?.Options.MatchBG is not { } story || story.StartMinute is 0 or 45 or 90 or 105;
+        if (!begins || Launch.Instance?.Lesson?.SkipKickOff == true) SkipStartingAnim();
     }
 
-    /// <summary>Displayed position of a player, also in replays.</summary>
-    static Vector3? GetGroundPosition(MatchPlayer? player) =>
-        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.GroundPosition) : null;
+    bool IsSmallPitch => Match?.Options.IsSmallPitch == true;
+
+    /// <summary>Jumps to the end of the flight in the next tick.</summary>
+    public void SkipStartingAnim()
+    {
+        if (CameraMoveType == ECameraMove.entergame) entry.Skip();
+    }
+
+    void Enter()
+    {
+        if (entry.Continue()) return;
+        classic.Reset(IsSmallPitch, entry.enterEndRotation);
+        CameraMoveType = CameraDefaultType;
+        if (CameraMoveType == ECameraMove.follow) (Fov, isCut) = (BehindPlayerView.followFov, true);
+        ApplyClipPlanes();
+    }
+
+    /// <summary>Ignored if the view needs a player to look at and there is none.</summary>
+    public void ChangeViewType(ECameraMove type, bool makeDefault)
+    {
+        viewRotation = null;
+        CameraView? view = views.ElementAtOrDefault((int)type);
+        if (view != null && Match is { } match && !view.Begin(match)) return;
+        if (view != null) CameraMoveType = type;
+        if (IsForPlay(type))
+        {
+            if (makeDefault) CameraDefaultType = type;
+            Cut();
+        }
+        ApplyClipPlanes();
+    }
+
+    internal static bool IsForPlay(ECameraMove type) =>
+        type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
+
+    protected override void OnLateUpdate()
+    {
+        if (stopped || Match is not { } match || match.IsGameOver()) return;
+        // Time step after a cut, in seconds: long enough for all eased values to reach their targets.
+        const float cutDelta = 10;
+        float delta = isCut ? cutDelta : App.Delta;
+        // The ball's displayed position is only up to date now.
+        if (isCut) BallAverage.Ins?.Reset();
+        isCut = false;
+        if (viewRotation is { } rotation) Node.Rotation = rotation;
+        viewRotation = null;
+        Zoom = Maths.Lerp(Zoom, FOVOffset, FOVChangeSpeed * delta);
+        if (CameraMoveType == ECameraMove.entergame) Enter();
+        else views[(int)CameraMoveType]?.Follow(match, delta);
+        PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
+        if (IsForPlay(CameraMoveType)) KeepBallVisible(match, delta);
+        else if (CameraMoveType is ECameraMove.followview or ECameraMove.closeview) SwayHandheld();
+    }
+
+    /// <summary>Close-ups sway slightly, like a camera carried on a shoulder.</summary>
+    void SwayHandheld()
+    {
+        // Two unrelated rows of the noise.
+        const float tiltRow = 0.5f, panRow = 9.5f;
+        viewRotation = Node.Rotation;
+        Vector3 angles = Maths.ToAngles(Node.Rotation);
+        float now = (float)App.Now;
+        Node.Rotation = Euler(angles.X + handheldNoise.Get(now, tiltRow), angles.Y + handheldNoise.Get(now, panRow));
+    }
+
+    /// <summary>Pans so that a high or fast ball may leave the centre of the image, but never the image.</summary>
+    void KeepBallVisible(MatchSimulation match, float delta)
+    {
+        // Fractions of the distance from centre to edge that the ball may reach. The players around it must be visible, too.
+        const float maxUp = 0.86f, maxDown = 0.6f, maxAcross = 0.74f;
+        // Stop following when the ball passes the camera or is this far behind the goal line.
+        const float tooNear = 5, tooFar = 4;
+        const float pace = 8;
+        viewRotation = Node.Rotation;
+        Vector3 ballInView = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
+        float halfHeight = MathF.Tan(viewCamera.Fov * MathF.PI / 360), halfWidth = halfHeight * App.Width / App.Height;
+        // Before a corner the players in front of goal matter more, and a ball out of play need not be followed.
+        bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + tooFar
+            || Math.Abs(targetball.WorldPosition.Z) > TouchLine + 1;
+        bool follows = ballInView.Z > tooNear && !isOut && !WaitsForCorner(match);
+        Vector2 beyond = !follows ? default : new(Beyond(ballInView.X / ballInView.Z, halfWidth * maxAcross),
+            Beyond(ballInView.Y / ballInView.Z, halfHeight * maxUp));
+        // However high the ball is, keep the grass below it in the image instead of showing the stands.
+        Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
+        beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(halfHeight * maxDown))));
+        ballPan = Maths.Lerp(ballPan, beyond, pace * delta);
+        Vector3 angles = Maths.ToAngles(Node.Rotation);
+        Node.Rotation = Euler(angles.X - ballPan.Y, angles.Y + ballPan.X);
+
+        static float Beyond(float slope, float maxSlope) =>
+            Degrees(MathF.Atan(slope) - MathF.Atan(Math.Clamp(slope, -maxSlope, maxSlope)));
+    }
+
+    static bool WaitsForCorner(MatchSimulation match) => !match.IsPlayback()
+        && match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.Corner };
+
+    /// <summary>Point that the view looks at. `target` lags behind a moving ball, but viewers want to see where the ball is
+    /// going.</summary>
+    internal Vector3 LookAhead(MatchSimulation match, float delta)
+    {
+        // Metres left free in front of the ball, towards the goal being attacked; more as soon as a player prepares a long ball.
+        const float lead = 4, longBallLead = 8;
+        // Above 1, the camera is ahead of a moving ball.
+        const float anticipation = 1.5f, trailPace = 2.2f;
+        // Fraction of the way to the middle of the goal by which the view shifts before a corner, and speeds of shifting there
+        // and back.
+        const float toGoalmouth = 0.65f, therePace = 3, backPace = 0.9f;
+        targetLag = Maths.Lerp(targetLag, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
+        // After a goal the opponents have the ball, but it is still in the net. Replays show a shot or a fouled player, whoever
+        // has the ball by now.
+        bool isReplay = match.IsPlayback();
+        float attack = isReplay && TargetGoal != 0 ? 0 : isReplay || match.GetRestartFlag() ? EventDirection(match)
+            : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
+        float ahead = !isReplay && match.GetPossessionPlayer()?.IsAboutToHitLongBall == true ? lead + longBallLead : lead;
+        easedLead = Maths.Lerp(easedLead, attack * ahead, delta);
+        // The players in front of goal are the target of a corner.
+        bool corner = WaitsForCorner(match);
+        goalmouthWeight = Maths.Lerp(goalmouthWeight, corner ? toGoalmouth : 0, (corner ? therePace : backPace) * delta);
+        Vector3 at = target.Position + targetLag * anticipation;
+        return new(at.X + easedLead, 0, at.Z * (1 - goalmouthWeight));
+    }
+
+    /// <summary>Moves the view ahead by this time, to find out which players it will run into.</summary>
+    internal void FastForward(MatchSimulation match, float seconds)
+    {
+        if (CameraMoveType is ECameraMove.followview or ECameraMove.closeview) views[(int)CameraMoveType]!.Follow(match, seconds);
+    }
+
+    /// <summary>Whether a player is large at the edge of the image and only partly visible.</summary>
+    internal bool IsCutOff(Vector3 feet)
+    {
+        const float tall = 1.8f, wide = 0.4f, large = 0.3f;
+        Quaternion turn = Quaternion.Conjugate(Node.Rotation);
+        Vector3 low = Vector3.Transform(feet - Node.Position, turn),
+            high = Vector3.Transform(feet + new Vector3(0, tall, 0) - Node.Position, turn);
+        float halfHeight = MathF.Tan(viewCamera.Fov * MathF.PI / 360), halfWidth = halfHeight * App.Width / App.Height,
+            far = low.Z;
+        if (far < viewCamera.Near / 2 || tall < large * 2 * halfHeight * far) return false;
+        float aside = Math.Abs(low.X);
+        bool isSeen = high.Y > -halfHeight * high.Z && aside - wide < halfWidth * far;
+        return isSeen && (low.Y < -halfHeight * far || aside + wide > halfWidth * far);
+    }
 
     /// <summary>The scorer, or else the player with `TargetPlayerID`.</summary>
-    Vector3? FocusPlayer(MatchSimulation match) =>
+    internal Vector3? FocusPlayer(MatchSimulation match) =>
         GetGroundPosition(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
 
     /// <summary>Sign of x of the goal where the event took place.</summary>
-    int EventDirection(MatchSimulation match)
+    internal int EventDirection(MatchSimulation match)
     {
         if (TargetGoal != 0) return TargetGoal;
         int side = match.GetRestartFlag() ? match.GetEventSide() : match.FindPlayerById(TargetPlayerID)?.GetTeamIndex() ?? 0;

@@ -9,8 +9,14 @@ static class LessonRules
     internal const int MaxFailures = 3;
     /// <summary>Seconds after which the lesson no longer waits for a user who has pressed anything.</summary>
     internal const float Patience = 8;
+    /// <summary>Seconds for which a text is shown at least, whatever the user presses.</summary>
+    internal const float MinReadingTime = 1;
     /// <summary>How long a team must have had the ball, in ms.</summary>
     const ulong minPossession = 900;
+
+    /// <summary>Whether a player of this team has the ball, and the opponents have not just played it.</summary>
+    internal static bool IsInControl(MatchSimulation match, int side) =>
+        match.GetPossessionPlayer()?.GetTeamIndex() == side && match.GetControlSide() != 1 - side;
 
     /// <summary>Whether this team has won the ball and kept it.</summary>
     internal static bool HasTakenBall(MatchSimulation match, int side)

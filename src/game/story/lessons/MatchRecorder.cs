@@ -3,18 +3,15 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Runs a lesson: starts one scene after another, gives the user a task, and watches the match until it is completed.
-/// Sits between the user's input and the match. `Process` runs while no match steps do; its changes to the match are queued until
-/// the next step. This file has the order of the scenes, "Tasks" what they ask for, "Training" the drills to choose from, and
-/// "Recording" the recorded input.</summary>
-sealed partial class MatchRecorder : IMatchInput
+/// <summary>Runs a lesson: plays its recorded scenes in their order, repeats those in which the user fails, or lets the user
+/// choose between drills. Sits between the user's input and the match. `Process` runs while no match steps do; its changes to the
+/// match are queued until the next step.</summary>
+sealed class MatchRecorder : IMatchInput
 {
     public const string LessonPackage = "SceneFirstMatchPrefab", Folder = LessonPackage + "/";
 
-    /// <summary>Seconds between two scenes, and between a failure and the next try.</summary>
-    const float betweenScenes = 0.4f, beforeAgain = 0.8f;
-    /// <summary>Raw units. With each failure to score, the player starts this much closer to the goal.</summary>
-    const long advancePerFailure = 70000;
+    /// <summary>Seconds between two scenes, between a failure and the next try, and before the choice of drills.</summary>
+    const float betweenScenes = 0.4f, beforeAgain = 0.8f, choiceDelay = 0.5f;
 
     readonly IMatchInput source;
     readonly IUserInput userInput;
@@ -24,24 +21,24 @@ sealed partial class MatchRecorder : IMatchInput
     readonly List<RecorderEvent> events = [];
     MatchSimulation match = null!;
     LessonScript script = null!;
+    SFix defaultDifficulty;
 
-    LessonScene? scene;
-    InputRecord? record;
-    string currentRecord = "", nextRecord = "";
-    int eventIndex = -1, failures;
-    /// <summary>In ms of match time.</summary>
-    ulong sceneStart, eventStart;
+    RunningScene? scene;
+    string currentRecord = "";
+    int failures;
     float delay;
     Action? delayedCall;
-    /// <summary>Whether the players of the scene are in position.</summary>
-    bool isReady;
     /// <summary>Whether the lesson has positioned players. Until then, the match arranges its restarts as usual.</summary>
     bool arrangesRestarts;
-    /// <summary>Whether the scene began with a restart that has not been taken yet.</summary>
-    bool awaitsRestart;
     /// <summary>Each team's goals when the scene began, and how many of them had a scorer.</summary>
     readonly (int All, int Named)[] score = new (int, int)[2];
-    SFix defaultDifficulty;
+
+    // Drills
+    string[] choiceTrainProcessID = [];
+    /// <summary>Whether the user is choosing a drill, while the match is stopped.</summary>
+    bool isChoosing;
+    bool success, showTrainingReward;
+    int choiceMask, lastChoice = -1;
 
     /// <summary>Runs in the next tick, while no match steps do.</summary>
     delegate void RecorderEvent();
@@ -62,28 +59,23 @@ sealed partial class MatchRecorder : IMatchInput
     /// <summary>Whether the lesson is running.</summary>
     public bool Enable { get; private set; }
     public bool SkipKickOff => script.SkipKickOff;
-    int steps = 3;
-
     /// <summary>Steps per tick: 3, or 0 while the match is stopped.</summary>
-    public int ProcessNum { get => isPreparing ? 0 : steps; private set => steps = value; }
-    MatchRecorderState state;
-    public MatchRecorderState RecorderState
-    {
-        get => isPreparing ? MatchRecorderState.Prepare : recording != null ? MatchRecorderState.Recording : state;
-        private set => state = value;
-    }
+    public int ProcessNum => Enable && (isChoosing || scene is { StopsMatch: true }) ? 0 : 3;
+    public MatchRecorderState RecorderState => scene?.State ?? MatchRecorderState.None;
     /// <summary>ID of the current scene, for error messages.</summary>
-    public string Scene => scene?.ID ?? "";
-
+    public string Scene => scene?.Script.ID ?? "";
     /// <summary>Scenes that the user has skipped or failed too often.</summary>
     public List<string> SkippedScenes { get; } = [];
-
     /// <summary>Whether the lesson was played to the end of the half.</summary>
     public bool IsComplete { get; private set; }
 
-    LessonEvent? Current =>
-        scene != null && eventIndex >= 0 && eventIndex < scene.Events.Length ? scene.Events[eventIndex] : null;
+    /// <summary>Raised when the players are in position, at each try.</summary>
+    public event Action? SceneBegins;
+
     int Side => Math.Max(0, match.GetUserSide());
+
+    /// <summary>Whether the user chooses from several drills.</summary>
+    bool IsChosen => match.Options.IsTraining && script.Choice != null;
 
     /// <summary>Called when the match is set up. Returns false if its lesson cannot be loaded; it is then played as a normal
     /// match.</summary>
@@ -110,6 +102,21 @@ sealed partial class MatchRecorder : IMatchInput
         return true;
     }
 
+    /// <summary>Clicks are handled in the next tick, because other components are reading the match now.</summary>
+    void ListenToPanel()
+    {
+        panel.OnChoice = choice => AddRecorderEvent(() => OnChoice(choice));
+        panel.OnChoiceTeam = team => AddRecorderEvent(() => scene?.ChooseTeam(team));
+        panel.CompleteTraining = () => AddRecorderEvent(CompleteTraining);
+        panel.SkipRecord = () => AddRecorderEvent(() =>
+        {
+            panel.HideSkip();
+            if (IsChosen) SkipScenes();
+            else SkipCurrentScene();
+        });
+        panel.OnClickTrainingReward = () => AddRecorderEvent(() => panel.ShowGuideChoice(choiceMask, lastChoice));
+    }
+
     /// <summary>Starts the lesson in place of the kick-off.</summary>
     void OnSetPiece()
     {
@@ -124,9 +131,7 @@ sealed partial class MatchRecorder : IMatchInput
     /// <summary>Called once per tick, before the match advances.</summary>
     public void Process(float delta)
     {
-        // Recording begins when the user moves the stick.
-        if (isPreparing && userInput.IsSteering) isPreparing = false;
-        if (!Enable || isPreparing) return;
+        if (!Enable) return;
         try
         {
             RecorderEvent[] now = [.. events];
@@ -139,7 +144,7 @@ sealed partial class MatchRecorder : IMatchInput
                 delayedCall = null;
                 next();
             }
-            else if (isReady) ProcessScene(delta);
+            else if (scene is { IsRunning: true }) scene.Process(delta);
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
@@ -150,31 +155,43 @@ sealed partial class MatchRecorder : IMatchInput
 
     void CallAfter(float seconds, Action call) => (delay, delayedCall) = (seconds, call);
 
-    /// <summary>Positions the players and starts the scene.</summary>
+    /// <summary>Receives signals of the match, while no steps run.</summary>
+    public void Show(in MatchSignal signal)
+    {
+        if (Enable) scene?.Show(signal);
+    }
+
+    // Scenes
+
     void StartPlay()
     {
-        bool again = scene?.ID == currentRecord;
+        bool again = !isChoosing && Scene == currentRecord;
         if (!again) failures = 0;
-        scene = script.Find(currentRecord) ?? throw new InvalidDataException($"there is no scene \"{currentRecord}\"");
-        nextRecord = scene.NextID;
+        isChoosing = false;
+        LessonScene next = script.Find(currentRecord)
+            ?? throw new InvalidDataException($"there is no scene \"{currentRecord}\"");
         int players = match.Options.MatchPlayer1.Count + match.Options.MatchPlayer2.Count;
-        record = InputRecord.Read(
-            files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no recording"), players);
-        (isReady, eventIndex, frame, hasInput) = (false, -1, 0, false);
-        ClearInstruction();
-        panel.HideSkip();
-        panel.ShowCtrlBtn(scene.HidesControls ? 0 : -1);
-        SetState(record.Inputs.Count > 0 ? MatchRecorderState.Playing : MatchRecorderState.None);
-        ProcessNum = 3;
-        if (failures == 0 && record.Clock != 0 && !scene.HidesTime) AnnounceMinute(record.Clock);
-        uint luck = (uint)failures;
-        LessonScene current = scene;
-        InputRecord from = record;
+        InputRecord record = InputRecord.Read(
+            files(next.ID) ?? throw new InvalidDataException($"the scene \"{next.ID}\" has no recording"), players);
+        if (failures == 0 && record.Clock != 0 && !next.HidesTime) AnnounceMinute(record.Clock);
         queue(match =>
         {
             for (int side = 0; side < 2; side++) ResetScore(match, side, again);
-            SetUpScene(match, current, from, luck);
+            match.Difficulty.ApplyAiLevel(record.Clock != 0 ? record.AiLevel : defaultDifficulty);
+            arrangesRestarts |= record.Clock != 0;
         });
+        scene = new(next, new(record, match), match, userInput, panel, queue)
+        {
+            Failures = failures,
+            // Drills can only be skipped by users who have played them before.
+            CanSkip = !IsChosen || lastChoice < 0,
+            WasIdle = scene is { WasIdle: true },
+            Ended = EndScene,
+            Failed = Fail,
+            Left = SkipLesson,
+        };
+        scene.Begin();
+        queue(_ => SceneBegins?.Invoke());
     }
 
     /// <summary>Repeating a scene also resets the score.</summary>
@@ -197,84 +214,13 @@ sealed partial class MatchRecorder : IMatchInput
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Event_Notify, new object[] { minute, 3, 0 });
     }
 
-    void SetUpScene(MatchSimulation match, LessonScene current, InputRecord from, uint luck)
-    {
-        MatchReferee referee = match.GetReferee();
-        match.Pace.StopSlowMotion();
-        (match.NoPass, match.NoPerk, match.ShotsAlwaysScore) = (current.NoPass, current.NoPerk, current.ShotsGoIn);
-        // No replays during a lesson.
-        match.RecorderState = MatchRecorderState.Playing;
-        if (from.Clock != 0 || from.Inputs.Count > 0) match.Random.SetState(from.RandomState + luck);
-        match.Difficulty.ApplyAiLevel(from.Clock != 0 ? from.AiLevel : defaultDifficulty);
-        int controller = from.Inputs.Count > 0 ? 1 : 0;
-        if (from.Clock != 0)
-        {
-            arrangesRestarts = true;
-            match.SetHoldFlag();
-            match.EnableInput();
-            if (from.SetPiece != SetPieceType.None) match.BeginSetPiece(from.SetPiece);
-            else referee.ResumePlay();
-            MatchPlayer? holder = from.Holder == 0 ? null : match.FindPlayerById(from.Holder - 1);
-            FixVector3 ahead = current.Task is { Type: GuideEventType.Goal }
-                ? new(advancePerFailure * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
-            FixVector3[] positions = [.. from.Positions];
-            // With fewer than eleven players per team, a player's number is not his index.
-            int index = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToList().IndexOf(holder!);
-            if ((uint)index < positions.Length) positions[index] += ahead;
-            referee.SetupRecordedSituation(from.Ball + ahead, holder, from.Clock, from.Side, controller, positions);
-        }
-        else
-        {
-            match.SetLocalSide(from.Side);
-            TakeOver(match, from.Side, controller);
-        }
-        if (current.Goals is var (own, other))
-        {
-            match.GetStatistics().SetGoalCount(0, own);
-            match.GetStatistics().SetGoalCount(1, other);
-            AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
-        }
-        awaitsRestart = from.SetPiece != SetPieceType.None;
-        sceneStart = eventStart = match.GetMatchTimeMs();
-        isReady = true;
-        // Each try is a recording of its own.
-        if (recording != null) BeginRecord();
-        NextEvent();
-    }
-
-    static void TakeOver(MatchSimulation match, int side, int controller)
-    {
-        match.GetTeam(0)!.ResetControlSlots(true);
-        match.GetTeam(1)!.ResetControlSlots(true);
-        match.BindInputController(side, controller);
-    }
-
-    void SetState(MatchRecorderState state)
-    {
-        RecorderState = state;
-        // Ring and arrow show which controller is active.
-        PlayerHubMgr.Instance?.ChangeHID(
-            state == MatchRecorderState.Playing ? match.GetInputController(1) : match.GetLocalInputController());
-    }
-
-    /// <summary>Continues with the next event of the scene.</summary>
-    void NextEvent()
-    {
-        ClearInstruction();
-        eventIndex++;
-        eventStart = match.GetMatchTimeMs();
-        goalsBefore = match.GetStatistics().GetGoalCount(Side);
-        isPlayed = hasBegun = false;
-        if (Current == null) EndScene();
-    }
-
     /// <summary>Called after the last event of a scene, or after too many failures.</summary>
     void EndScene()
     {
-        isReady = false;
+        scene!.Stop();
         failures = 0;
-        ClearInstruction();
-        currentRecord = nextRecord;
+        success = scene.Success ?? success;
+        currentRecord = scene.nextRecord;
         if (currentRecord == "NextPhase")
         {
             IsComplete = true;
@@ -298,10 +244,9 @@ sealed partial class MatchRecorder : IMatchInput
     /// without any input don't count.</summary>
     void Fail()
     {
-        isReady = false;
-        ClearInstruction();
-        if (hasInput) failures++;
-        if (failures >= LessonRules.MaxFailures) SkippedScenes.Add($"{Scene}, event {eventIndex + 1}");
+        scene!.Stop();
+        if (scene.HasInput) failures++;
+        if (failures >= LessonRules.MaxFailures) SkippedScenes.Add($"{Scene}, event {scene.EventNumber}");
         CallAfter(beforeAgain, failures >= LessonRules.MaxFailures ? EndScene : ShowNext);
     }
 
@@ -309,10 +254,9 @@ sealed partial class MatchRecorder : IMatchInput
     public void DisableRecorder()
     {
         if (!Enable) return;
-        Enable = isReady = false;
+        Enable = false;
         delayedCall = null;
-        ProcessNum = 3;
-        SetState(MatchRecorderState.None);
+        scene?.ReturnControl();
         panel.DeactiveGuideUI();
         queue(match =>
         {
@@ -320,7 +264,6 @@ sealed partial class MatchRecorder : IMatchInput
             match.RecorderState = MatchRecorderState.None;
             match.NoPass = match.NoPerk = match.ShotsAlwaysScore = false;
             match.Difficulty.ApplyAiLevel(defaultDifficulty);
-            if (record is { Inputs.Count: > 0 }) TakeOver(match, Side, 0);
             match.GetReferee().EndLesson();
         });
     }
@@ -331,7 +274,7 @@ sealed partial class MatchRecorder : IMatchInput
     void SkipCurrentScene()
     {
         // Between two scenes there is nothing to skip, except another try of a failed scene.
-        if (!isReady && (delayedCall == null || failures == 0)) return;
+        if (scene is not { IsRunning: true } && (delayedCall == null || failures == 0)) return;
         // No reward for a skipped drill.
         showTrainingReward = false;
         panel.HideGuideChoice();
@@ -354,9 +297,80 @@ sealed partial class MatchRecorder : IMatchInput
         DisableRecorder();
     }
 
+    // Drills of the academy: the user chooses one of two, plays it and sees the result. After both, the training is complete.
+
+    void PrepareTraining()
+    {
+        GameSettings.Instance.DrillGoals = 0;
+        XmlElement choice = script.Choice!;
+        choiceTrainProcessID = choice.GetAttribute("record").Split('|');
+        foreach (XmlElement drill in choice.ChildNodes.OfType<XmlElement>())
+            foreach (string attribute in (string[])["Title", "Score", "Reward"])
+                drill.SetAttribute(attribute, LTLocalization.Say(drill.GetAttribute(attribute)));
+        AddRecorderEvent(() =>
+        {
+            panel.InitGuideChoice(choice.ChildNodes);
+            UpdateTraining();
+        });
+    }
+
+    /// <summary>Returns to the choice of drills, after a drill or at the beginning.</summary>
+    void UpdateTraining()
+    {
+        isChoosing = true;
+        scene?.Stop();
+        scene?.ReturnControl();
+        CallAfter(choiceDelay, ShowChoice);
+    }
+
+    void ShowChoice()
+    {
+        if (!showTrainingReward)
+        {
+            panel.ShowGuideChoice(choiceMask, lastChoice);
+            return;
+        }
+        showTrainingReward = false;
+        if (success) GameSettings.Instance.DrillGoals++;
+        panel.ShowGuideFinish(success, LTLocalization.Say(scene?.Script.Performance(success) ?? ""));
+    }
+
+    void OnChoice(int choice)
+    {
+        if (choice < 0 || choice >= choiceTrainProcessID.Length) return;
+        bool isNew = (choiceMask >> choice & 1) == 0;
+        (showTrainingReward, lastChoice) = (isNew, isNew ? choice : -1);
+        choiceMask |= 1 << choice;
+        panel.HideGuideChoice();
+        if (script.Choice!.ChildNodes.OfType<XmlElement>().ElementAtOrDefault(choice) is { } chosen)
+            panel.UpdateGuideFinish(chosen.GetAttribute("Title"), chosen.GetAttribute("Score"), chosen.GetAttribute("Reward"));
+        queue(match =>
+        {
+            match.GetStatistics().SetGoalCount(0, 0);
+            match.GetStatistics().SetGoalCount(1, 0);
+        });
+        (currentRecord, success) = (choiceTrainProcessID[choice], false);
+        StartPlay();
+    }
+
+    void CompleteTraining()
+    {
+        panel.HideGuideChoice();
+        DisableRecorder();
+        queue(match => match.Notifier.NotifyMatchEvent(MatchEventCode.MatchEnds));
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, 1);
+    }
+
     // Input for the match
 
     public int AvailableInputs => source.AvailableInputs;
     public InputContext Context => source.Context with { IsLessonRunning = Enable || source.Context.IsLessonRunning };
     public bool TryContinue() => source.TryContinue();
+
+    /// <summary>Called for every 30 ms of match time, on the match thread.</summary>
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        source.Take(side0, side1);
+        if (Enable) scene?.UpdateController();
+    }
 }

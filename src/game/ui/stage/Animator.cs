@@ -86,7 +86,7 @@ public sealed class Animator : Component
         if (Stands)
         {
             ApplyStandingClip(rig);
-            rig.Grip = state?.Grip ?? 0;
+            rig.SecondaryMotion.Grip = state?.Grip ?? 0;
         }
         float progress = state is not { Seconds: > 0 } ? 1 : Math.Clamp(stateTime / state.Seconds, 0, 1);
         progress = progress * progress * (3 - 2 * progress);

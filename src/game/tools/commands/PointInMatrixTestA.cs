@@ -50,7 +50,7 @@ public sealed class PointInMatrixTestA : Component
     /// <summary>Takes the positions from the first possible pass after this time.</summary>
     void TakePositions(MatchSetup setup, double from)
     {
-        MatchSimulation match = Launch.MakeMatch(setup);
+        MatchSimulation match = setup.CreateMatch();
         MatchRunner runner = new(match, null) { HasPanels = false };
         while (!match.IsGameOver())
         {

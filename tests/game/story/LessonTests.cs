@@ -547,12 +547,12 @@ public sealed partial class LessonTests
         MatchSimulation match =
             new(content.Options(5) with { UserSide = 0, TickRate = 60 }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         Stubborn pupil = new(1);
-        MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
+        SceneRecorder recorder = new(match, pupil, pupil, _ => { });
         MatchRunner runner = new(match, recorder);
         runner.RunUntil(9000);
         // The user steers from the first moment on.
         pupil.Tick(0.01);
-        Assert.True(recorder.StartRecord(match));
+        Assert.True(recorder.StartRecord());
         ulong from = match.GetMatchTimeMs();
         runner.RunUntil(12000);
         recorder.StopRecord(file);
@@ -561,7 +561,7 @@ public sealed partial class LessonTests
 
         // The ball is out of play, so the scene begins with the restart.
         while (match.IsHoldFlagSet()) runner.Tick();
-        Assert.True(recorder.StartRecord(match));
+        Assert.True(recorder.StartRecord());
         runner.RunUntil(match.GetReferee().GetRestartState().beginTime + 300);
         recorder.StopRecord(file);
         InputRecord restart = InputRecord.Read(File.ReadAllBytes(file), 22);
@@ -573,7 +573,7 @@ public sealed partial class LessonTests
         match.GetTeam(0)!.GetPlayerAt(4).SendOff();
         runner.RunUntil(match.GetMatchTimeMs() + 4000);
         if (match.GetTeam(0)!.GetPlayerAt(4).IsOnPitch()) match.GetTeam(0)!.GetPlayerAt(4).LeaveMatch();
-        Assert.False(recorder.StartRecord(match));
+        Assert.False(recorder.StartRecord());
         recorder.StopRecord(file);
         Assert.Equal(frames, InputRecord.Read(File.ReadAllBytes(file), 22).Inputs.Count);
         File.Delete(file);
@@ -597,10 +597,10 @@ public sealed partial class LessonTests
         MatchOptions options = content.Options(5) with { UserSide = 0 };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         Tapper pupil = new();
-        MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
+        SceneRecorder recorder = new(match, pupil, pupil, _ => { });
         MatchRunner runner = new(match, recorder);
         runner.RunUntil(9000);
-        Assert.True(recorder.StartRecord(match));
+        Assert.True(recorder.StartRecord());
         for (int i = 0; i < 90; i++)
         {
             pupil.Tick(1 / 30.0);

@@ -36,7 +36,7 @@ static class MomentFinder
 
     static ulong Find(MatchSetup setup, MatchMoment moment, ulong maxTime, string skill)
     {
-        MatchSimulation match = Launch.MakeMatch(setup);
+        MatchSimulation match = setup.CreateMatch();
         var watcher = new Watcher(moment, match) { Skill = skill };
         var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < maxTime)

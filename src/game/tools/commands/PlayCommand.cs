@@ -148,7 +148,7 @@ static class PlayCommand
         {
             (this.options, this.momentTime) = (options, momentTime);
             seconds = momentTime == 0 && options.Seconds == 0 ? defaultDuration : options.Seconds;
-            Launch.WatchdogEnabled = !options.Report && options.Picture == null;
+            QualityWatchdog.IsEnabled = !options.Report && options.Picture == null;
         }
 
         protected override void OnUpdate()

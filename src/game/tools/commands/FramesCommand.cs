@@ -46,7 +46,7 @@ static class FramesCommand
     static int Play(string file)
     {
         if (!PlayCommand.OpenWindow()) return 1;
-        Launch.WatchdogEnabled = false;
+        QualityWatchdog.IsEnabled = false;
         MatchSetup.Next = new MatchSetup { Seed = seed, UserSide = 0 };
         BattleScene.Open();
         SimulatedUser user = new(false, null) { Patience = 600 };

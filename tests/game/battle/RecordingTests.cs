@@ -28,18 +28,18 @@ public sealed class RecordingTests
         ulong played;
         using (MatchInputRecorder recorder = new(new RandomInput(), setup, file))
         {
-            MatchRunner runner = new(Launch.MakeMatch(setup), recorder);
+            MatchRunner runner = new(setup.CreateMatch(), recorder);
             runner.RunUntil(end);
             played = runner.Match.Checksum();
         }
 
-        MatchRunner replayed = new(Launch.MakeMatch(setup), RecordedMatch.Read(file));
+        MatchRunner replayed = new(setup.CreateMatch(), RecordedMatch.Read(file));
         replayed.RunUntil(end);
         Assert.Equal(played, replayed.Match.Checksum());
 
         // The same when the first half of the time is simulated at once, without drawing.
         RecordedMatch record = RecordedMatch.Read(file);
-        MatchRunner resumed = new(Launch.MakeMatch(record.Setup with { StartAt = startAt, Recording = record }, record), record);
+        MatchRunner resumed = new((record.Setup with { StartAt = startAt, Recording = record }).CreateMatch(record), record);
         resumed.RunUntil(end);
         Assert.Equal(played, resumed.Match.Checksum());
         File.Delete(file);
@@ -55,7 +55,7 @@ public sealed class RecordingTests
         ulong played;
         using (MatchInputRecorder recorder = new(new IdleInput(), setup, file))
         {
-            MatchRunner runner = new(Launch.MakeMatch(setup), recorder);
+            MatchRunner runner = new(setup.CreateMatch(), recorder);
             runner.RunUntil(startAt / 2);
             Assert.True(runner.Match.GetLocalInputController().IsManualControl());
             runner.RunUntil(end);
@@ -63,7 +63,7 @@ public sealed class RecordingTests
             played = runner.Match.Checksum();
         }
         RecordedMatch record = RecordedMatch.Read(file);
-        MatchRunner resumed = new(Launch.MakeMatch(record.Setup with { StartAt = startAt, Recording = record }, record), record);
+        MatchRunner resumed = new((record.Setup with { StartAt = startAt, Recording = record }).CreateMatch(record), record);
         resumed.RunUntil(end);
         Assert.Equal(played, resumed.Match.Checksum());
         File.Delete(file);

@@ -48,8 +48,8 @@ public sealed class DebugMgr : Component
 
     protected override void OnUpdate()
     {
-        if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { Recorder: { } hands, Match: { } played })
-            ToggleRecording(hands, played);
+        if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { SceneRecorder: { } recorder } launch)
+            ToggleRecording(recorder, launch.Lesson?.Scene);
         if (Input.Pressed("key:F4")) SwitchNotes();
         if (Input.Pressed("key:F5") && contentTool != null && !isBuilding) Run(Reload());
         if (Input.Pressed("key:F6")) memory = Toggle(memory);
@@ -80,22 +80,22 @@ public sealed class DebugMgr : Component
     static int recordIndex;
 
     /// <summary>Starts recording the user's input, or stops and writes the file.</summary>
-    static void ToggleRecording(MatchRecorder hands, Simulation.MatchSimulation match)
+    static void ToggleRecording(SceneRecorder recorder, string? scene)
     {
         string file = Path.Combine(Path.GetTempPath(), $"record{recordIndex}.txt");
-        if (!hands.IsRecording)
+        if (!recorder.IsRecording)
         {
-            if (hands.StartRecord(match)) Log.Info("Recording starts when you move. Press F3 to stop.");
+            if (recorder.StartRecord()) Log.Info("Recording starts when you move. Press F3 to stop.");
             return;
         }
-        if (!hands.StopRecord(file))
+        if (!recorder.StopRecord(file))
         {
             Log.Info("Nothing was recorded.");
             return;
         }
         recordIndex++;
         Log.Info($"Recording saved to {file}. To begin a scene of a lesson with it, copy it to "
-            + $"content/lessons/{(hands.Scene == "" ? "SCENE" : hands.Scene)}.txt.");
+            + $"content/lessons/{(string.IsNullOrEmpty(scene) ? "SCENE" : scene)}.txt.");
     }
 
     /// <summary>Opens or closes a window, which stays open when the scene changes.</summary>

@@ -102,25 +102,25 @@ public sealed partial class LessonTests
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         Runaway pupil = new();
         MatchRunner? runner = null;
-        MatchRecorder recorder = new(pupil, pupil, pupil, operation => runner!.Queue(operation));
+        SceneRecorder recorder = new(match, pupil, pupil, operation => runner!.Queue(operation));
         runner = new(match, recorder);
         runner.RunUntil(9000);
-        Assert.True(recorder.StartRecord(match));
-        recorder.Process(0.03f);
-        Assert.Equal((MatchRecorderState.Prepare, 0), (recorder.RecorderState, recorder.ProcessNum));
+        Assert.True(recorder.StartRecord());
+        recorder.Process();
+        Assert.True(recorder.IsWaiting);
         string file = Path.GetTempFileName();
         Assert.False(recorder.StopRecord(file));
-        Assert.Equal(3, recorder.ProcessNum);
+        Assert.False(recorder.IsWaiting);
 
-        Assert.True(recorder.StartRecord(match));
+        Assert.True(recorder.StartRecord());
         for (int i = 0; i < 30; i++)
         {
             pupil.Tick(1 / 30.0);
-            recorder.Process(1 / 30f);
-            runner.StepsPerTick = recorder.ProcessNum;
+            recorder.Process();
+            runner.StepsPerTick = recorder.IsWaiting ? 0 : 3;
             runner.Tick();
         }
-        Assert.Equal(MatchRecorderState.Recording, recorder.RecorderState);
+        Assert.Equal(MatchRecorderState.Recording, match.RecorderState);
         Assert.True(recorder.StopRecord(file));
         InputRecord record = InputRecord.Read(File.ReadAllBytes(file), 22);
         File.Delete(file);

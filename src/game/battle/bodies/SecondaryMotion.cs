@@ -1,8 +1,10 @@
+using static Game.SHumanoidInfo;
+
 namespace Game;
 
-// Secondary motion that clips don't contain: the hem of the shirt, which rests on the thighs, the cloth between chest and arms,
-// and the fingers.
-public sealed partial class SHumanoidInfo
+/// <summary>Motion that clips don't contain: of the hem of the shirt, which rests on the thighs, of the cloth between chest and
+/// arms, and of the fingers. `bones`: see `SHumanoidInfo.Bones`.</summary>
+sealed class SecondaryMotion(Node[] bones)
 {
     /// <summary>Models name these bones with their side, as in "left_thumb".</summary>
     enum SecondaryBone { hem_front, hem_back, fingers, fingertips, thumb, armpit }
@@ -27,12 +29,12 @@ public sealed partial class SHumanoidInfo
     float currentGrip;
 
     /// <summary>Shoulder width relative to the rig.</summary>
-    internal float ShoulderWidth
+    public float ShoulderWidth
     {
         get => field;
         set
         {
-            foreach (Node? bone in (ReadOnlySpan<Node?>)[Bones[LeftShoulder], Bones[RightShoulder],
+            foreach (Node? bone in (ReadOnlySpan<Node?>)[bones[LeftShoulder], bones[RightShoulder],
                 secondaryBones[0, (int)SecondaryBone.armpit], secondaryBones[1, (int)SecondaryBone.armpit]])
                 if (bone != null) bone.Position = bone.Position with { X = bone.Position.X * value / field };
             field = value;
@@ -40,11 +42,11 @@ public sealed partial class SHumanoidInfo
     } = 1;
 
     /// <summary>How far the hands are closed: 0 relaxed, 1 fists, -1 spread.</summary>
-    internal float Grip { get; set; }
+    public float Grip { get; set; }
 
     /// <summary>Finds or creates the node of a secondary bone, by the model's bind pose. `null`: the bone belongs to the
     /// rig.</summary>
-    Node? FindSecondaryBone(Mesh mesh, int bone)
+    public Node? FindBone(Mesh mesh, int bone)
     {
         string name = mesh.BoneNames[bone], part = name[(name.IndexOf('_') + 1)..];
         if (!Enum.TryParse(part, out SecondaryBone kind)) return null;
@@ -52,10 +54,10 @@ public sealed partial class SHumanoidInfo
         if (secondaryBones[side, (int)kind] is { } made) return made;
         Node parent = kind switch
         {
-            SecondaryBone.hem_front or SecondaryBone.hem_back => Bones[Body],
-            SecondaryBone.armpit => Bones[Middle],
+            SecondaryBone.hem_front or SecondaryBone.hem_back => bones[Body],
+            SecondaryBone.armpit => bones[Middle],
             SecondaryBone.fingertips => secondaryBones[side, (int)SecondaryBone.fingers]!,
-            _ => Bones[side == 0 ? LeftElbow : RightElbow],
+            _ => bones[side == 0 ? LeftElbow : RightElbow],
         };
         Matrix4x4.Invert(mesh.BindPoses[bone], out Matrix4x4 transform);
         transform *= mesh.BindPoses[Array.IndexOf(mesh.BoneNames, parent.Name)];
@@ -63,7 +65,7 @@ public sealed partial class SHumanoidInfo
         return secondaryBones[side, (int)kind] = new(name, parent) { Position = transform.Translation };
     }
 
-    void UpdateSecondaryBones()
+    public void Update()
     {
         currentGrip += (Grip - currentGrip) * (1 - MathF.Exp(-gripSpeed * App.Delta));
         for (int side = 0; side < 2; side++)
@@ -77,7 +79,7 @@ public sealed partial class SHumanoidInfo
     /// <summary>Rotates the armpit half as far as the arm, so that a raised shoulder is not pinched.</summary>
     void LiftShoulder(int side)
     {
-        Node arm = Bones[side == 0 ? LeftShoulder : RightShoulder];
+        Node arm = bones[side == 0 ? LeftShoulder : RightShoulder];
         if (secondaryBones[side, (int)SecondaryBone.armpit] is not { } armpit) return;
         armpit.Rotation = Quaternion.Slerp(originalArmRotations[side], arm.Rotation, 0.5f);
         // A raised arm pulls the cloth below it tight.
@@ -89,7 +91,7 @@ public sealed partial class SHumanoidInfo
     /// hanging.</summary>
     void UpdateHem(int side)
     {
-        Node thigh = Bones[side == 0 ? LeftThigh : RightThigh];
+        Node thigh = bones[side == 0 ? LeftThigh : RightThigh];
         Vector3 direction = Vector3.Transform(-Vector3.UnitY, thigh.Rotation);
         float ahead = MathF.Atan2(-direction.Z, -direction.Y), outward = side == 0 ? 1 : -1;
         // Crossed legs do not pull the cloth together.

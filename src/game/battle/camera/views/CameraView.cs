@@ -1,0 +1,57 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>A view of the match camera. Each keeps its own state between two uses.</summary>
+abstract class CameraView(CameraFollow camera)
+{
+    /// <summary>Where the camera eases to.</summary>
+    protected Vector3 goalPosition;
+    protected Quaternion goalRotation = Quaternion.Identity;
+    /// <summary>Sign of x of the goal that the camera faces or, from behind it, stands at.</summary>
+    protected int sideSign = 1;
+
+    protected CameraFollow Camera => camera;
+    protected Node Node => camera.Node;
+    protected float Fov { get => camera.Fov; set => camera.Fov = value; }
+    protected float GoalLine => camera.GoalLine;
+
+    /// <summary>Sets the camera up. Returns false if there is no player to look at.</summary>
+    public abstract bool Begin(MatchSimulation match);
+
+    /// <summary>Called once per frame. `delta`: seconds since the last frame, or more after a cut.</summary>
+    public virtual void Follow(MatchSimulation match, float delta) { }
+
+    protected void ApplyView(float fov)
+    {
+        Node.Rotation = goalRotation;
+        Node.Position = goalPosition;
+        Fov = fov;
+    }
+
+    protected void Ease(float t)
+    {
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, t);
+        Node.Position = Maths.Lerp(Node.Position, goalPosition, t);
+    }
+
+    protected Quaternion Look(Vector3 from, Vector3 point, float pitch)
+    {
+        Vector3 back = Unit(goalPosition - point);
+        float yaw = Degrees(MathF.Acos(Math.Clamp(-back.Z, -1, 1)));
+        return Euler(pitch, point.X > from.X ? yaw : -yaw);
+    }
+
+    internal static Vector3 Flat(Vector3 v) => v with { Y = 0 };
+    internal static float Degrees(float radians) => radians * 57.29578f;
+    internal static Quaternion Euler(float pitch, float yaw) => Maths.FromAngles(new(pitch, yaw, 0));
+    protected static Vector3 Unit(Vector3 v) => v.LengthSquared() < 1e-10f ? default : Vector3.Normalize(v);
+
+    /// <summary>Position of v between two points, from 0 to 1, in whole metres.</summary>
+    protected static float GetFraction(float v, int from, int to) =>
+        (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
+
+    /// <summary>Displayed position of a player, also in replays.</summary>
+    internal static Vector3? GetGroundPosition(MatchPlayer? player) =>
+        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.GroundPosition) : null;
+}

@@ -1,0 +1,68 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>Restores the recorded beginning of a scene, and plays its input for the user's team, through controller 1.</summary>
+sealed class RecordedScene(InputRecord record, MatchSimulation match)
+{
+    const int playbackController = 1;
+
+    readonly FrameInput neutral = new();
+    /// <summary>Next frame of the record. Written while no match steps run, read by the match thread.</summary>
+    int frame;
+
+    /// <summary>Whether the record has the team. A dialogue only interrupts it.</summary>
+    public bool HasControl { get; private set; } = record.Inputs.Count > 0;
+    public bool IsOver => frame >= record.Inputs.Count;
+    public bool BeginsWithRestart => record.SetPiece != SetPieceType.None;
+
+    /// <summary>`tries`: changes the random seed. `advance`: distance that the player with the ball starts closer to the goal, in
+    /// metres * 10000.</summary>
+    public void Restore(uint tries, long advance)
+    {
+        if (record.Clock != 0 || HasControl) match.Random.SetState(record.RandomState + tries);
+        int controller = HasControl ? playbackController : 0;
+        if (record.Clock == 0)
+        {
+            match.SetLocalSide(record.Side);
+            TakeOver(record.Side, controller);
+            return;
+        }
+        match.SetHoldFlag();
+        match.EnableInput();
+        if (BeginsWithRestart) match.BeginSetPiece(record.SetPiece);
+        else match.GetReferee().ResumePlay();
+        MatchPlayer? holder = record.Holder == 0 ? null : match.FindPlayerById(record.Holder - 1);
+        FixVector3 ahead = new(advance * match.GetTeam(record.Side)!.GetAttackDirection(), 0, 0);
+        FixVector3[] positions = [.. record.Positions];
+        // With fewer than eleven players per team, a player's number is not his index.
+        int index = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToList().IndexOf(holder!);
+        if ((uint)index < positions.Length) positions[index] += ahead;
+        match.GetReferee().SetupRecordedSituation(record.Ball + ahead, holder, record.Clock, record.Side, controller, positions);
+    }
+
+    /// <summary>Feeds the next frame to the controller. Called for every 30 ms of match time, on the match thread.</summary>
+    public void UpdateController()
+    {
+        // At the end all buttons are released; the scene continues in the next tick.
+        InputController controller = match.GetInputController(playbackController);
+        controller.SetInput(IsOver ? neutral : record.Inputs[frame++]);
+        controller.Sample(default);
+        if (controller.GetDoubleTap(ButtonFunction.e_ButtonFunction_Shot)) controller.SetSwipeDirection(SwipeDirection.Up);
+    }
+
+    /// <summary>Gives the team back to the user.</summary>
+    public void ReturnControl(int side, Action<Action<MatchSimulation>> queue)
+    {
+        if (!HasControl) return;
+        HasControl = false;
+        queue(_ => TakeOver(side, 0));
+    }
+
+    void TakeOver(int side, int controller)
+    {
+        match.GetTeam(0)!.ResetControlSlots(true);
+        match.GetTeam(1)!.ResetControlSlots(true);
+        match.BindInputController(side, controller);
+    }
+}
