@@ -38,8 +38,9 @@ static class KitBuild
     /// <summary>The first crest is for clubs without one of their own. The menus have their own, larger copies.</summary>
     static IEnumerable<Action> Crests(string content, StrokeFont letters, Kit[] kits, string onShirts, string inMenus)
     {
-        Dictionary<int, Squad> clubs =
-            SquadFiles(content).Select(File.ReadAllText).Select(Squad.Parse).ToDictionary(squad => squad.Crest);
+        // Squads may share a crest, which then belongs to the first of them.
+        Dictionary<int, Squad> clubs = SquadFiles(content).Order().Select(File.ReadAllText).Select(Squad.Parse)
+            .DistinctBy(squad => squad.Crest).ToDictionary(squad => squad.Crest);
         string[][] rows = ReadShirts(ShirtTable(content));
         int look = Array.IndexOf(rows[0], "ShirtType");
         // Shirts that were painted by hand are not in kits.txt, so their crest takes its colour from the first kit.
