@@ -1,7 +1,7 @@
 namespace Server;
 
 /// <summary>IDs of the messages between game and server, with the content that each side sends. Fields in braces are those of a
-/// JSON object. `core/Said.lua` has the types of those that the game gets.</summary>
+/// JSON object. `ServerMessage.lua` has the types of those that the game gets.</summary>
 public static class MessageId
 {
     // The match, often over UDP
