@@ -43,7 +43,7 @@ public static partial class DribbleEvaluator
         else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
         if (motion.receiver != null && IsPlayedIntoRun(action, command))
         {
-            var lead = ComputeThroughBallLead(passer, motion.receiver, target, action);
+            var lead = ComputeThroughPassLead(passer, motion.receiver, target, action);
             toReceiver += lead;
             aimed += lead;
             if (!motion.receiver.IsGoalkeeper())
