@@ -11,31 +11,31 @@ public sealed class GoalDetector
     public GoalDetector(MatchSimulation match) => this.match = match;
 
     /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
-    public bool IsGoalScored { get; private set; }
+    public bool GoalScored { get; private set; }
     /// <summary>Also true if the ball goes in while it is out of play, or on predicted inputs.</summary>
-    public bool IsBallInGoal { get; private set; }
+    public bool BallInGoal { get; private set; }
     public int ScoringSide { get; private set; } = -1;
     public MatchPlayer? Scorer { get; private set; }
 
     public void Reset()
     {
-        IsGoalScored = IsBallInGoal = false;
+        GoalScored = BallInGoal = false;
         Scorer = null;
     }
 
     /// <summary>Called in each step. `from`: where the ball was in the last one.</summary>
-    public void Check(FixVector3 from)
+    public void CheckGoal(FixVector3 from)
     {
-        int conceding = IsInGoal(match.GetTeam(0)!, from) ? 0 : IsInGoal(match.GetTeam(1)!, from) ? 1 : -1;
+        int conceding = BallCrossedGoalLine(match.GetTeam(0)!, from) ? 0 : BallCrossedGoalLine(match.GetTeam(1)!, from) ? 1 : -1;
         if (conceding < 0) return;
-        IsBallInGoal = true;
+        BallInGoal = true;
         // A goal must not be rolled back, so it waits for the real inputs.
         if (match.IsPredicting()) match.SetPredictionAllowed(false);
         else if (match.IsHoldFlagSet() && !match.GetStatistics().ShootOut.IsOn) Count(1 - conceding);
     }
 
     /// <summary>Whether the ball has gone into this team's goal since the last step.</summary>
-    bool IsInGoal(MatchTeam team, FixVector3 from)
+    bool BallCrossedGoalLine(MatchTeam team, FixVector3 from)
     {
         const long nearGoalLine = 10000;
         Ball ball = match.GetBall();
@@ -54,7 +54,7 @@ public sealed class GoalDetector
         MatchTeam scoring = match.GetTeam(side)!, conceding = scoring.GetOpponent();
         MatchStatistics statistics = match.GetStatistics();
         statistics.AddGoalCount(side);
-        IsGoalScored = true;
+        GoalScored = true;
         ScoringSide = side;
         scoring.GetPositioning().RefreshTactics();
         scoring.AddGoal();

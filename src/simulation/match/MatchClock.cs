@@ -7,25 +7,25 @@ public sealed class MatchClock
     /// <summary>The match clock as displayed. Each period sets it to its own start time.</summary>
     public ulong Shown { get; set; }
     /// <summary>Time during which the match clock was running, over all periods.</summary>
-    public ulong Running { get; private set; }
+    public ulong RunningTime { get; private set; }
     /// <summary>Advances with every step.</summary>
-    public ulong Total { get; private set; }
-    public ulong Stopped { get; private set; }
+    public ulong StepClock { get; private set; }
+    public ulong StoppedTime { get; private set; }
 
-    public void Set(ulong time) => Shown = Running = Total = time;
+    public void Set(ulong time) => Shown = RunningTime = StepClock = time;
 
     /// <summary>Called once per step. `isRunning`: whether the match clock runs.</summary>
     public void Advance(bool isRunning)
     {
-        Total += GameDefines.kLogicFrameTime;
+        StepClock += GameDefines.kLogicFrameTime;
         if (isRunning)
         {
             Shown += GameDefines.kLogicFrameTime;
-            Running += GameDefines.kLogicFrameTime;
+            RunningTime += GameDefines.kLogicFrameTime;
         }
         else
         {
-            Stopped += GameDefines.kLogicFrameTime;
+            StoppedTime += GameDefines.kLogicFrameTime;
         }
     }
 }

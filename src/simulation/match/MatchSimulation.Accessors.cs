@@ -10,9 +10,9 @@ public sealed partial class MatchSimulation
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
     /// <summary>Time since the start. Advances with every step.</summary>
-    public ulong GetMatchTimeMs() => clock.Total;
+    public ulong GetMatchTimeMs() => clock.StepClock;
     /// <summary>Time during which the clock was running.</summary>
-    public ulong GetMatchClock() => clock.Running;
+    public ulong GetMatchClock() => clock.RunningTime;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
     /// <summary>The match clock as displayed. Each period sets it to its own start time.</summary>
     public ulong GetPeriodStartTime() => clock.Shown;
@@ -24,7 +24,7 @@ public sealed partial class MatchSimulation
     public bool IsPlayStopped() => playStopped;
     /// <summary>True until the ball has been kicked, including the step of the kick, at the beginning of which play
     /// resumes.</summary>
-    public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || lastRestartTime == clock.Total);
+    public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || lastRestartTime == clock.StepClock);
     public bool IsClockRunning() => ballInPlay && !playStopped;
     /// <summary>Whether the ball is in play.</summary>
     public bool IsHoldFlagSet() => ballInPlay;
@@ -44,8 +44,8 @@ public sealed partial class MatchSimulation
     public bool IsSetting() => isSetting;
 
     /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
-    public bool GetRestartFlag() => goalDetector.IsGoalScored;
-    public bool IsBallInGoal() => goalDetector.IsBallInGoal;
+    public bool GetRestartFlag() => goalDetector.GoalScored;
+    public bool IsBallInGoal() => goalDetector.BallInGoal;
     /// <summary>Team that scored the last goal.</summary>
     public int GetEventSide() => goalDetector.ScoringSide;
     public MatchPlayer? Scorer => goalDetector.Scorer;

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class MatchSimulation
 {
     /// <summary>There are no time-outs in extra time.</summary>
-    public bool HasTimeOuts => clock.Running < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
+    public bool HasTimeOuts => clock.RunningTime < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
 
     /// <summary>Grants a time-out that a team has requested. No step runs until `ContinueAfterPause`.</summary>
     public bool RequestPause()
@@ -32,7 +32,8 @@ public sealed partial class MatchSimulation
     /// the match time stands still.</summary>
     public void CheckMatchEnd()
     {
-        if (statistics.matchEndTimems == 0 || clock.Total < statistics.matchEndTimems && !IsSetting() && !IsPlayback()) return;
+        ulong endTime = statistics.matchEndTimems;
+        if (endTime == 0 || clock.StepClock < endTime && !IsSetting() && !IsPlayback()) return;
         if (statistics.matchEndType == (int)MatchEndType.MatchEnd) return;
         statistics.matchEndTimems = 0;
         AnnounceEnd((MatchEndType)statistics.matchEndType);

@@ -32,7 +32,7 @@ public sealed partial class MatchSimulation
     public void EndSetPiece()
     {
         playStopped = false;
-        lastRestartTime = clock.Total;
+        lastRestartTime = clock.StepClock;
         View.Show(new MatchSignal(MatchSignalKind.PlayResumes, A: (long)setPieceType));
         Notifier.NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
     }
@@ -132,7 +132,7 @@ public sealed partial class MatchSimulation
     {
         var restart = referee.GetRestartState();
         return !ballInPlay && restart.active && referee.GetFoulSeverity() is 2 or 3
-            && restart.awardTime + 1000 < clock.Total && clock.Total < restart.startTime;
+            && restart.awardTime + 1000 < clock.StepClock && clock.StepClock < restart.startTime;
     }
 
     public bool IsRestartPause() => !IsClockRunning() && referee.GetRestartState().kind != SetPieceType.ThrowIn;

@@ -32,14 +32,14 @@ public sealed partial class MatchSimulation
     public override void TakeSnapshot()
     {
         base.TakeSnapshot();
-        if (snapshotClock == 0) snapshotClock = clock.Total;
+        if (snapshotClock == 0) snapshotClock = clock.StepClock;
     }
 
     public override void RestoreSnapshot(bool oldest)
     {
         base.RestoreSnapshot(oldest);
-        Pace.StartFrom(clock.Total);
-        Memory.ForgetAfter(clock.Total);
+        Pace.StartFrom(clock.StepClock);
+        Memory.ForgetAfter(clock.StepClock);
     }
 
     /// <summary>Discarding the oldest snapshot confirms its step.</summary>
@@ -48,7 +48,7 @@ public sealed partial class MatchSimulation
         if (oldest)
         {
             var before = (MatchSimulation)OldestCopy;
-            SyncReports.Confirm(before.stepCount + 1, before.clock.Total + GameDefines.kLogicFrameTime);
+            SyncReports.Confirm(before.stepCount + 1, before.clock.StepClock + GameDefines.kLogicFrameTime);
             Memory.Confirm();
         }
         base.DiscardSnapshot(oldest);

@@ -35,7 +35,7 @@ public sealed partial class MatchSimulation
         hasStepBegun = true;
         Scratch.skillChain.BeginHalfStep();
         if (ballInPlay) deflections.ResolveAccidentalBallContact();
-        goalDetector.Check(ballPositionBefore);
+        goalDetector.CheckGoal(ballPositionBefore);
         PairEvent.UpdatePairEvent(null, SetPieceType.None);
         referee.Tick();
         if (isPredicting && !isPredictionAllowed) return;

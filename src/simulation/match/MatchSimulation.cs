@@ -80,7 +80,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         celebration = new GoalCelebration(this);
         goalDetector = new GoalDetector(this);
         Possession = new Possession(this);
-        View = new MatchSignals(() => clock.Total);
+        View = new MatchSignals(() => clock.StepClock);
         Notifier = new MatchEventNotifier(this);
         Events.Init(this);
         netplayMode = options.IsOnlineSync;

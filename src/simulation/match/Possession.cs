@@ -30,7 +30,12 @@ public sealed class Possession
     public MatchTeam Team => match.GetTeam(Math.Max(Side, 0))!;
     /// <summary>The last player of this team who took the ball.</summary>
     public MatchPlayer? LeadPlayer => Team.GetBallHolder();
-    public MatchPlayer? PreviousOwner => match.FindPlayerById(previousOwnerId);
+    public MatchPlayer? GetPreviousOwner() => match.FindPlayerById(previousOwnerId);
+    /// <summary>-1: none.</summary>
+    public int GetPreviousOwnerId() => previousOwnerId;
+
+    /// <summary>1 when a player of the team in possession has just taken the ball, falling to 0 over `duration` ms.</summary>
+    public SFix GetPossessionHolderTimeDecay(int duration) => Team.GetBallHolderTimeDecay(duration);
 
     /// <summary>Called before a restart. The owner remains until the next step.</summary>
     public void Reset()

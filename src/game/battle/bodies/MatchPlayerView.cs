@@ -66,7 +66,7 @@ public sealed class MatchPlayerView : BodyView
         if (face != null) PlayerKit.SetMouthOpen(face, IsCelebrationClip || isCelebrating);
         humanoidInfo.SecondaryMotion.Grip = isCelebrating ? 1 : GetGrip();
         humanoidInfo.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
-        UpdateFeet(Player.GetPlayback());
+        UpdateBoneSamples(Player.GetPlayback());
     }
 
     /// <summary>Shows where the player's cross will land, but only to his own user.</summary>
@@ -89,7 +89,7 @@ public sealed class MatchPlayerView : BodyView
     /// <summary>Marks the player whom an online opponent controls.</summary>
     void UpdateOpponentMark()
     {
-        bool shown = Match.Options.IsOnline && Player.IsUserControlled && Player.GetTeamIndex() != Match.GetUserSide()
+        bool shown = Match.Options.IsOnline && Player.HeldBySlot && Player.GetTeamIndex() != Match.GetUserSide()
             && humanoidInfo.Node.Active && GameSettings.Instance.CursorMode;
         if (shown && opponentMark == null)
             opponentMark = new Node("RivalsMark", humanoidInfo.Node.Parent).Add<Mark>(mark =>
@@ -127,7 +127,7 @@ public sealed class MatchPlayerView : BodyView
     }
 
     /// <summary>Applies foot IK: planted feet stay in place, and the kicking foot meets the ball.</summary>
-    void UpdateFeet(ClipPlayback playback)
+    void UpdateBoneSamples(ClipPlayback playback)
     {
         PinFoot(playback);
         LeadFootToBall(playback);

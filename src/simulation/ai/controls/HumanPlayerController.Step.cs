@@ -139,7 +139,7 @@ public sealed partial class HumanPlayerController
         bool heldByHands = match.GetHolder() != null;
         bool kicks = userCommandMode == UserCommandMode.Ball;
         bool followsStick = heldByHands || !kicks && (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0
-            && !IsCounterPressing() && !IsPassReceiver() && (!Me.IsUserControlled || toBall.Magnitude() >= closeToBall);
+            && !IsCounterPressing() && !IsPassReceiver() && (!Me.HeldBySlot || toBall.Magnitude() >= closeToBall);
         bool presses = followsStick && press && !kicks && !heldByHands;
 
         bool chase = !followsStick || presses;

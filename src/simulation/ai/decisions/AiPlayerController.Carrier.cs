@@ -67,7 +67,7 @@ public sealed partial class AiPlayerController
         SFix danger = GetDangerNearGoal(AttackWeight, 160000);
         bool isThreatened = Me.GetAssignedFormationEntry().role == PlayerRole.GK ? reachAdvantage < 3
             : (!hasPass || safety < danger) && reachAdvantage < SFix.kDotNine + danger * 8 / 10;
-        if (isThreatened) PlayHighBallAway(commands);
+        if (isThreatened) SafeRelease(commands);
     }
 
     /// <summary>Whether he is in his own half and near a touchline, with an opponent close to him.</summary>
@@ -95,7 +95,7 @@ public sealed partial class AiPlayerController
         Clear(commands, new(ownTeam.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
     /// <summary>Heads a high ball to a teammate, or clears it when his opponents are stronger in the air.</summary>
-    void PlayHighBallAway(PlayerCommandList commands)
+    void SafeRelease(PlayerCommandList commands)
     {
         if (evaluator.GetPredictedPosition(Me.Reach.GetReachTime(), null).z <= CarrierOutlook.kHighBall) return;
         if (Me.AerialDuel.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)

@@ -104,12 +104,12 @@ public sealed partial class AiPlayerController
         if (kind == PlayerActionType.HighPass && distance <= tooNear) return SFix.kZero;
         var target = receiver.GetPosition() + receiver.GetVelocity() * SFix.kHalf;
         if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * ownTeam.GetAttackDirection() / 5, 0, 0);
-        return RateKickSafety(target, kind, 1);
+        return ScoreKickToPoint(target, kind, 1);
     }
 
     /// <summary>How safe a kick to a point is: 1 when no opponent threatens it. A higher `tolerance` plays the threat
     /// down.</summary>
-    SFix RateKickSafety(FixVector3 target, PlayerActionType kind, int tolerance)
+    SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
     {
         const long runSpeed = 80000, metre = 10000;
         var start = Me.GetPosition() + Me.GetVelocity() * 12 / 100;

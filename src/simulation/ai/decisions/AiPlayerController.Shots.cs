@@ -26,9 +26,9 @@ public sealed partial class AiPlayerController
         const long behindLine = 10000, insidePost = 1000, farOut = 200000;
         var position = Me.GetPosition();
         long ahead = ownTeam.GetAttackDirection(), halfGoal = match.Options.GoalWidth / 2, goalX = goal.x + ahead * behindLine;
-        SFix right = RateKickSafety(new(goalX, insidePost - halfGoal, 0), PlayerActionType.Shot, 3);
-        SFix best = RateKickSafety(new(goalX, 0, 0), PlayerActionType.Shot, 3);
-        SFix left = RateKickSafety(new(goalX, halfGoal - insidePost, 0), PlayerActionType.Shot, 3);
+        SFix right = ScoreKickToPoint(new(goalX, insidePost - halfGoal, 0), PlayerActionType.Shot, 3);
+        SFix best = ScoreKickToPoint(new(goalX, 0, 0), PlayerActionType.Shot, 3);
+        SFix left = ScoreKickToPoint(new(goalX, halfGoal - insidePost, 0), PlayerActionType.Shot, 3);
         long y = 0;
         if (right > best) (best, y) = (right, 2 * insidePost - halfGoal);
         if (left > best) (best, y) = (left, halfGoal - 2 * insidePost);

@@ -98,7 +98,7 @@ public sealed partial class AiPlayerController : PlayerController
         var heading = Me.GetFacing();
         var decision = new Decision { direction = heading, keeperDirection = heading };
         if (Dispatch(commands, ref decision)) return;
-        ConsiderClearance(commands);
+        ConsiderSafeRelease(commands);
         ForgetLastAction();
 
         bool chasesBall = match.GetHolder() == null && (match.IsClockRunning() && IsPresser() || ShouldCounterPress());
@@ -157,13 +157,13 @@ public sealed partial class AiPlayerController : PlayerController
     }
 
     /// <summary>A defender who is about to lose a high ball near his own goal clears it first.</summary>
-    void ConsiderClearance(PlayerCommandList commands)
+    void ConsiderSafeRelease(PlayerCommandList commands)
     {
         SFix attack = AttackWeight;
         if (IsKeeper || match.GetPossessionPlayer() == owner || Me.Reach.GetReachTime() > kNearBallMs
             || attack >= SFix.kOneFourth) return;
         SFix danger = GetDangerNearGoal(attack, 250000);
-        if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) PlayHighBallAway(commands);
+        if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) SafeRelease(commands);
     }
 
     /// <summary>How dangerous it would be to lose the ball here: 1 for a centre back within 2 m of his goal, falling to 0 at

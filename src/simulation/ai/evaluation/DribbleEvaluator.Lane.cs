@@ -69,7 +69,7 @@ public static partial class DribbleEvaluator
 
     /// <summary>How far ahead of `target` the ball can be played towards the goal. The pass has to stay about as safe as a pass
     /// to feet.</summary>
-    static FixVector3 ComputeThroughBallLead(MatchPlayer passer, MatchPlayer receiver, FixVector3 target, PlayerActionType action)
+    static FixVector3 ComputeThroughPassLead(MatchPlayer passer, MatchPlayer receiver, FixVector3 target, PlayerActionType action)
     {
         const long metre = 10000;
         var match = passer.GetMatch();

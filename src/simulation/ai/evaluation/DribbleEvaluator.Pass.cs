@@ -11,7 +11,7 @@ public static partial class DribbleEvaluator
     {
         MatchDebugLog.Assert(forcedReceiver != passer);
         var match = passer.GetMatch();
-        bool isCorner = match.IsTaking(SetPieceType.Corner), isUsers = passer.IsUserControlled;
+        bool isCorner = match.IsTaking(SetPieceType.Corner), isUsers = passer.HeldBySlot;
         bool isUsersCross = action == PlayerActionType.CrossPass && isUsers && !isCorner;
         bool isUsersCorner = action == PlayerActionType.HighPass && isUsers && isCorner;
         // A user's high pass lands at the teammate he has chosen.
@@ -43,7 +43,7 @@ public static partial class DribbleEvaluator
         else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
         if (motion.receiver != null && IsPlayedIntoRun(action, command))
         {
-            var lead = ComputeThroughBallLead(passer, motion.receiver, target, action);
+            var lead = ComputeThroughPassLead(passer, motion.receiver, target, action);
             toReceiver += lead;
             aimed += lead;
             if (!motion.receiver.IsGoalkeeper())
@@ -135,7 +135,7 @@ public static partial class DribbleEvaluator
         // Users can see who is marked. Of two teammates in about the same direction, they mean the free one.
         var opponents = passer.GetMatch().Scratch.laneImages;
         opponents.Clear();
-        bool seesLanes = passer.IsUserControlled && !hasSpot
+        bool seesLanes = passer.HeldBySlot && !hasSpot
             && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
         if (seesLanes) passer.GetMatch().Memory.GetEvaluatorAtTime(0).FillPlayerImages(1 - passer.GetTeamIndex(), opponents);
         foreach (var player in passer.GetTeam().GetPlayers())
@@ -145,7 +145,7 @@ public static partial class DribbleEvaluator
             SFix time = SFix.Pow(SFix.Clamp(SFix.kDotTwo + away / 35, SFix.kZero, SFix.kOne), SFix.kDotSix) * SFix.kHalf;
             var point = player.GetPosition() + player.GetVelocity() * time;
             SFix score = hasSpot ? SFix.FromInt(FixVector3.Distance(point, spot)) / 1000
-                : ScoreReceiverCandidate(passer.IsUserControlled, command, action, point, origin, aim, aimDirection);
+                : ScoreReceiverCandidate(passer.HeldBySlot, command, action, point, origin, aim, aimDirection);
             if (score >= bestScore) continue;
             if (seesLanes)
                 score += blockedLanePenalty * (SFix.kOne - EvaluatePassLane(passer, point, point, action, opponents, SFix.kZero));

@@ -165,7 +165,7 @@ public abstract partial class SkillSystem
     /// <summary>Only users can activate a skill with its button, and only while the player is not too tired.</summary>
     void CheckButtonActive()
     {
-        if (released || player is not { IsUserControlled: true }
+        if (released || player is not { HeldBySlot: true }
             || match.GetMatchClock() < player.Skills.GetSkillCooldownEnd())
             return;
         if (!IsButtonTriggered() || player.Stamina.GetStaminaPercent() <= player.Stamina.GetFatigueFactorInvOneFourthMaxEx())

@@ -3,16 +3,16 @@ namespace Simulation;
 // Moves the path of the current clip towards the ball.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>Whether the player is the controlled one of his team and has the ball. Only his clips are corrected towards the
-    /// ball.</summary>
-    bool IsControlledCarrier() => team.GetControlledPlayer() == footballer && match.GetPossessionPlayer() == footballer;
+    /// <summary>False only if the player is the controlled one of his team and has the ball. Only his clips are corrected towards
+    /// the ball.</summary>
+    bool IsNotControlledCarrier() => team.GetControlledPlayer() != footballer || match.GetPossessionPlayer() != footballer;
 
     /// <summary>Offset that moves the end of a clip without a touch onto the path of the loose ball, so that the dribbler reaches
     /// it.</summary>
     FixVector3 ComputeApproachCorrection()
     {
         var clip = currentAnim.anim;
-        if (!ApproachCorrectionOn || !IsControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState()
+        if (!ApproachCorrectionOn || IsNotControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState()
             || currentAnim.actionType == PlayerActionType.Trip && clip.Info.tripType != 1 || !match.IsHoldFlagSet()
             || match.IsPlayStopped() || match.GetHolder() != null)
             return default;

@@ -110,7 +110,7 @@ public sealed partial class MatchHumanoid
     void TakeGrantedShot()
     {
         var move = footballer.Skills.GetTimedMoveCommand().ForKick(true);
-        if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.IsUserControlled)
+        if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.HeldBySlot)
             return;
         currentAnim.command.specialMoves |= move;
         currentAnim.command.kickMotion.kickPower = footballer.Skills.GrantedPower;

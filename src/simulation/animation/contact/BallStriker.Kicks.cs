@@ -22,12 +22,12 @@ sealed partial class BallStriker
         BallBodyContact.ApplyHeaderScatter(ref velocity, footballer);
         velocity = AddTouchPower(velocity);
         if (action == PlayerActionType.CrossPass && command.specialMoves == SpecialMoveCommand.None
-            && footballer.IsUserControlled)
+            && footballer.HeldBySlot)
             velocity = ScatterCross(velocity);
         if (action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && kick.receiver != null)
         {
             velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, footballer, kick.receiver);
-            if (footballer.IsUserControlled) velocity *= GameDefines.kUserPassPower;
+            if (footballer.HeldBySlot) velocity *= GameDefines.kUserPassPower;
         }
         Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
         if (match.GetHolder() != footballer) PlaySound(MatchSignalKind.PassSound, velocity, 0.7f);
@@ -40,7 +40,7 @@ sealed partial class BallStriker
         SFix quality = BallBodyContact.GetPassQuality(match, footballer, receiver);
         footballer.GetActiveController().CancelUserCommand();
         // Several players contest most high balls, but a user's pass is meant for its receiver.
-        bool isForOne = !isHigh || footballer.IsUserControlled;
+        bool isForOne = !isHigh || footballer.HeldBySlot;
         if (receiver != null && isForOne) team.SetFirstToBallOverride(receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == footballer;
         NotifySkill();

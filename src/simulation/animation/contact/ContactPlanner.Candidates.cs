@@ -4,6 +4,8 @@ namespace Simulation;
 sealed partial class ContactPlanner
 {
     readonly List<ContactCandidate> touchCandidates = new(10);
+    /// <summary>Numbers of a clip's contact points, in the order in which they are tried.</summary>
+    readonly List<int> scratchClipIndices = new(10);
 
     /// <summary>Fills `touchCandidates` for a body that enters a clip at `entry`. Touches at the wrong height are left out unless
     /// `atAnyHeight` is set.</summary>
@@ -16,11 +18,10 @@ sealed partial class ContactPlanner
         touchCandidates.Clear();
 
         FixVector3 startRoot = clip.GetClipPoints()[entry];
-        int count = table.GetCount(), middle = count / 2;
-        for (int i = 0; i < count; i++)
+        BuildSearchOrder(scratchClipIndices, table.GetCount());
+        foreach (int index in scratchClipIndices)
         {
-            // From the middle one back to the first, then on to the last.
-            table.TryGetEntryAt(i <= middle ? middle - i : i, out FixVector3 point, out int frame);
+            table.TryGetEntryAt(index, out FixVector3 point, out int frame);
             // Saves that touch the ball early have contact points before their first frame.
             if (frame < entry) continue;
             if (!holdsBall && !isSave && match.Defines.IsOut(match.GetBall().PredictL((frame - entry) * 10))) continue;
@@ -51,6 +52,14 @@ sealed partial class ContactPlanner
             if (contact.heightOkAtContact || contact.heightOkAtPlayTime || clip.Info.failedSave > 1 || atAnyHeight)
                 touchCandidates.Add(contact);
         }
+    }
+
+    /// <summary>From the middle one back to the first, then on to the last.</summary>
+    static void BuildSearchOrder(List<int> order, int count)
+    {
+        order.Clear();
+        int middle = count / 2;
+        for (int i = 0; i < count; i++) order.Add(i <= middle ? middle - i : i);
     }
 
     static bool IsFarFromBall(in ContactCandidate contact)

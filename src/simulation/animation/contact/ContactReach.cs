@@ -178,9 +178,9 @@ sealed class ContactReach(MatchPlayer footballer)
 
         bool far = ball.SqrMagnitude() > farAway * farAway;
         if (IsBallOnOtherSide(moment.clip, ball, hands, new(-course.y, course.x, 0)))
-            return IsWorthDiving(ball, hands, far) ? ContactOutcome.MustDive : ContactOutcome.MayDive;
+            return CheckNearTouch(ball, hands, far) ? ContactOutcome.MustDive : ContactOutcome.MayDive;
         if (!far) return ContactOutcome.Wait;
-        return IsJustOutOfReach(ball - hands, hands, run) ? ContactOutcome.MustDive : ContactOutcome.TooEarly;
+        return ApplyLoftedTouch(ball - hands, hands, run) ? ContactOutcome.MustDive : ContactOutcome.TooEarly;
     }
 
     /// <summary>Whether the ball has already passed the body while the hands are still in front of it. `across`: direction of the
@@ -192,12 +192,12 @@ sealed class ContactReach(MatchPlayer footballer)
     }
 
     /// <summary>Whether a ball that has passed the body was close enough to be worth a dive.</summary>
-    static bool IsWorthDiving(FixVector3 ball, FixVector3 hands, bool far) =>
+    static bool CheckNearTouch(FixVector3 ball, FixVector3 hands, bool far) =>
         FixVector3.Distance(ball, hands) <= (far ? 20000 : 3000);
 
     /// <summary>Whether the ball passes just out of reach of the fully stretched hands, so that waiting would not help. The
     /// distance beyond the hands counts a tenth, the distance to the side ten times.</summary>
-    static bool IsJustOutOfReach(FixVector3 gap, FixVector3 hands, FixVector3 velocity)
+    static bool ApplyLoftedTouch(FixVector3 gap, FixVector3 hands, FixVector3 velocity)
     {
         const long maxGap = 20000, fullStretch = 18000;
         // At a shorter distance, a longer dive may still save the ball.

@@ -17,6 +17,9 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
         Clips.Clear();
         library.QueryClips(Clips, Query);
         this.isStable = isStable;
+        SetMode(motion.footSide);
+        SetStoredVectorB(motion.snappedLocalFacing);
+        SetGait(motion.gait);
     }
 
     /// <summary>Finds the idle clip closest to a stance and keeps only that one. Returns its index.</summary>
@@ -124,13 +127,25 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
 
     readonly BallDirectionCriterion ballDirectionCriterion = new(library);
     readonly ClipVariableCriterion clipVariableCriterion = new(library);
-    readonly LeadFootCriterion leadFootCriterion = new(library, motion);
-    readonly StartFacingCriterion startFacingCriterion = new(library, motion);
-    readonly SpeedBandCriterion speedBandCriterion = new(library, motion);
+    readonly LeadFootCriterion leadFootCriterion = new(library);
+    readonly StartFacingCriterion startFacingCriterion = new(library);
+    readonly SpeedBandCriterion speedBandCriterion = new(library);
     readonly BumpDirectionCriterion bumpDirectionCriterion = new(library);
     readonly BaseAnimCriterion baseAnimCriterion = new(library);
     readonly RetainStateCriterion retainStateCriterion = new(library);
     readonly IdleFacingCriterion idleFacingCriterion = new(library);
+
+    /// <summary>Sets the foot on which clips should start.</summary>
+    void SetMode(FootSide foot) => leadFootCriterion.sortFootSide = foot;
+    /// <summary>Sets the direction in which the body faces, relative to its direction of travel.</summary>
+    void SetStoredVectorB(FixVector3 facing) => startFacingCriterion.wantedLocalFacing = facing;
+    /// <summary>Sets the gait in which the body enters the clip.</summary>
+    void SetGait(Gait gait) => speedBandCriterion.sortGait = gait;
+    /// <summary>Sets the direction in which the body has been pushed, in body coordinates.</summary>
+    void SetStoredVectorA(FixVector3 push) => bumpDirectionCriterion.localBumpDirection = push;
+    /// <summary>Sets the clip variable to sort by, and the value that it should have.</summary>
+    void SetTagAndValue(string name, SFix value) =>
+        (clipVariableCriterion.sortVariableName, clipVariableCriterion.sortVariableTarget) = (name, value);
 
     /// <summary>By the velocity at the end. See `SetDesiredMove`.</summary>
     public void SortByEnd() => SortClipsByKey(endOffsetCriterion);
@@ -145,7 +160,7 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
     /// <summary>By the difference between "idlelevel" or "priority" and the requested value.</summary>
     public void SortByVariable(string name, int value)
     {
-        (clipVariableCriterion.name, clipVariableCriterion.target) = (name, value);
+        SetTagAndValue(name, value);
         SortClipsByKey(clipVariableCriterion);
     }
 
@@ -158,7 +173,7 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
         SortClipsByKey(speedBandCriterion);
         if (push is { } direction)
         {
-            bumpDirectionCriterion.localBumpDirection = direction;
+            SetStoredVectorA(direction);
             SortClipsByKey(bumpDirectionCriterion);
         }
         if (action == PlayerActionType.Movement) return;
@@ -174,8 +189,7 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
     void SortClipsByKey(ClipRankCriterion criterion)
     {
         if (Clips.Count < 2) return;
-        CopyClips();
-        for (int i = 0; i < Clips.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
+        PrepareKeys(criterion);
         if (!isStable)
         {
             QuickSort(0, Clips.Count - 1);
@@ -185,6 +199,12 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
         {
             SortRanked(Clips.Count);
         }
+    }
+
+    void PrepareKeys(ClipRankCriterion criterion)
+    {
+        CopyClips();
+        for (int i = 0; i < Clips.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
     }
 
     /// <summary>Whether the ranked clips are sorted already. They usually are, because most sorts only break ties of the

@@ -47,53 +47,64 @@ public sealed class EndOffsetCriterion(AnimationLibrary library) : ClipRankCrite
     /// to its direction of travel now.</summary>
     public FixVector3 desiredMove, expectedEndOffset;
 
-    public override long ComputeKey(int clipIndex)
+    public override long ComputeKey(int clipIndex) => GetEndOffsetKey(library.GetEnd(clipIndex));
+
+    long GetEndOffsetKey(in AnimationLibrary.ClipEnd end)
     {
-        ref readonly var end = ref library.GetEnd(clipIndex);
         long distance = (expectedEndOffset - end.velocity).Magnitude();
         return distance - 4 * Math.Abs(FixVector3.Dot(desiredMove, end.nearestDirection));
     }
 }
 
 /// <summary>Puts clips that start on the wrong foot last, unless they start from a standstill.</summary>
-public sealed class LeadFootCriterion(AnimationLibrary library, HumanoidMotionState motion) : ClipRankCriterion(library)
+public sealed class LeadFootCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
+    /// <summary>Foot on which clips should start.</summary>
+    public FootSide sortFootSide;
+
     public override long ComputeKey(int clipIndex)
     {
         var clip = Clip(clipIndex);
-        return clip.Foot != motion.footSide && AnimationLibrary.GetSpeedBand(clip.GetStartSpeedRaw()) != Gait.Idle ? 1 : 0;
+        return clip.Foot != sortFootSide && AnimationLibrary.GetSpeedBand(clip.GetStartSpeedRaw()) != Gait.Idle ? 1 : 0;
     }
 }
 
 /// <summary>Difference between the clip's "idlelevel" or "priority" and the requested value.</summary>
 public sealed class ClipVariableCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
-    public string name = "";
-    public SFix target;
+    public string sortVariableName = "";
+    public SFix sortVariableTarget;
 
-    public override long ComputeKey(int clipIndex) => SFix.Abs(Clip(clipIndex).GetVariable(name) - target).rawValue;
+    public override long ComputeKey(int clipIndex) =>
+        SFix.Abs(Clip(clipIndex).GetVariable(sortVariableName) - sortVariableTarget).rawValue;
 }
 
 /// <summary>Angle between the clip's initial facing and that of the body.</summary>
-public sealed class StartFacingCriterion(AnimationLibrary library, HumanoidMotionState motion) : ClipRankCriterion(library)
+public sealed class StartFacingCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
+    /// <summary>Direction in which the body faces, relative to its direction of travel.</summary>
+    public FixVector3 wantedLocalFacing;
+
     public override long ComputeKey(int clipIndex)
     {
         var clip = Clip(clipIndex);
         if (AnimationLibrary.GetSpeedBand(clip.GetStartSpeedRaw()) == Gait.Idle) return 0;
         var start = ClipDirections.SnapToDirectionSet(clip.GetStartFacingVector());
-        return (SFix.Abs(start.AngleTo(motion.snappedLocalFacing)) / SFix.kPi).rawValue;
+        return (SFix.Abs(start.AngleTo(wantedLocalFacing)) / SFix.kPi).rawValue;
     }
 }
 
 /// <summary>Number of gaits between the start of the clip and the body, plus a half unless the clip's start lies between the
 /// body's gait and the end of the clip.</summary>
-public sealed class SpeedBandCriterion(AnimationLibrary library, HumanoidMotionState motion) : ClipRankCriterion(library)
+public sealed class SpeedBandCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
+    /// <summary>Gait of the body.</summary>
+    public Gait sortGait;
+
     public override long ComputeKey(int clipIndex)
     {
         var clip = Clip(clipIndex);
-        int gait = GameplayTuning.GaitRank(motion.gait, false);
+        int gait = GameplayTuning.GaitRank(sortGait, false);
         int start = GameplayTuning.GaitRank(AnimationLibrary.GetSpeedBand(clip.GetStartSpeedRaw()), false);
         int end = GameplayTuning.GaitRank(AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()), false);
         SFix key = Math.Abs(start - gait);

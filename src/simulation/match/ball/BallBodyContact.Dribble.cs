@@ -157,7 +157,7 @@ public static partial class BallBodyContact
     static SFix GetClosenessFactor(MatchPlayer player)
     {
         const long crowdedDistance = 100000, freeDistance = 200000;
-        if (!player.IsUserControlled) return SFix.kOne;
+        if (!player.HeldBySlot) return SFix.kOne;
         SFix freedom = SFixMath.InverseLerpLong(player.GetDistanceToNearestOpponent(), crowdedDistance, freeDistance);
         return SFix.kDotSeven + SFix.kDotThree * freedom;
     }

@@ -29,7 +29,7 @@ public static partial class BallBodyContact
             if (SFix.Abs(player.GetPositionSVector().x) < match.Defines.pitchHalfW - 15) power *= SFix.kDotThree;
         }
 
-        FixVector3 velocity = ShotAim.GetDirection(match, player, error, power, playback).FlattenZ()
+        FixVector3 velocity = ShotAim.GetShotDirection(match, player, error, power, playback).FlattenZ()
             .RotateXZ(elevation * player.GetTeam().GetDefendedSide());
         ApplyHeaderScatter(ref velocity, player);
 
@@ -98,7 +98,7 @@ public static partial class BallBodyContact
 
         SFix header = player.IsPlayingHeaderClip() ? SFix.kHalf + player.GetStat(PlayerProperty.TechHeader) / 2 : SFix.kOne;
         // AI players head as hard as they can: more headers fly over the bar, and fewer into the goalkeeper's arms.
-        if (player.IsPlayingHeaderClip() && !player.IsUserControlled) header *= new SFix(12, 10);
+        if (player.IsPlayingHeaderClip() && !player.HeldBySlot) header *= new SFix(12, 10);
         // With some movements, nobody can hit the ball hard.
         SFix clipLimit = (shotPower * 15 + 30) * (SFix.kDotOne + playback.anim.Info.MaxKickPower * SFix.kDotNine) * header;
         power = SFix.Clamp(power * maxSpeed, 0, clipLimit);

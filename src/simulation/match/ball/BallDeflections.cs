@@ -109,7 +109,7 @@ sealed class BallDeflections
             MatchDebugLog.LogTrace("HIT: {0}", collider.name);
             if (usesHands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
             if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect
-                && match.GetPossessionTeam().GetBallHolderTimeDecay(kRecentTouch) < SFix.kDot01)
+                && match.Possession.GetPossessionHolderTimeDecay(kRecentTouch) < SFix.kDot01)
             {
                 player.MarkBodyTouchedBall();
                 continue;
@@ -128,7 +128,7 @@ sealed class BallDeflections
     {
         const long longRange = 140000;
         return ball.GetBallTouchType() == PlayerActionType.Shot && !player.IsGoalkeeper() && !match.Options.IsSmallPitch
-            && match.GetPossessionTeamLeadPlayer() is { IsUserControlled: false } shooter && shooter.GetTeam() != player.GetTeam()
+            && match.GetPossessionTeamLeadPlayer() is { HeldBySlot: false } shooter && shooter.GetTeam() != player.GetTeam()
             && shooter.GetBallTakenTime() != match.GetHistoryBaseTime()
             && FixVector3.Distance(shooter.GetPosition(), player.GetTeam().OwnGoal) > longRange;
     }

@@ -5,7 +5,7 @@ static class ShotAim
 {
     /// <summary>Whether the player shoots like an AI player. On small pitches everybody shoots like a user.</summary>
     public static bool IsLikeAi(MatchSimulation match, MatchPlayer player) =>
-        !player.IsUserControlled && !match.Options.IsSmallPitch;
+        !player.HeldBySlot && !match.Options.IsSmallPitch;
 
     /// <summary>Technique with the foot, or for a header mostly with the head.</summary>
     public static SFix GetSkill(MatchPlayer player)
@@ -20,7 +20,7 @@ static class ShotAim
 
     /// <summary>Velocity along the ground: `power` towards a point between the centre of the goal and the post on the side of the
     /// input, and sometimes wide of it. `error`: of the kick, from 0 to 1.</summary>
-    public static FixVector3 GetDirection(MatchSimulation match, MatchPlayer player, SFix error, SFix power,
+    public static FixVector3 GetShotDirection(MatchSimulation match, MatchPlayer player, SFix error, SFix power,
         ClipPlayback playback)
     {
         MatchTeam team = player.GetTeam();
@@ -89,7 +89,7 @@ static class ShotAim
             return Scatter(match.Random, placement, isHeader ? habits.WideHeaderChance : habits.WideShotChance + farOut / 2);
         }
         // Users' headers rarely find a corner of the goal either.
-        if (player.IsUserControlled && isHeader) placement *= SFix.kDotThree;
+        if (player.HeldBySlot && isHeader) placement *= SFix.kDotThree;
         // From outside the box, many shots go past the post.
         return placement + farOut * match.Random.Random(0, 1);
     }

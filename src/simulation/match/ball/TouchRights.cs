@@ -52,7 +52,7 @@ sealed class TouchRights
     void EndSkills()
     {
         ResetModelPower();
-        carriedSkills.Clear();
+        ClearAddSkill();
     }
 
     /// <summary>Called once per step.</summary>
@@ -110,7 +110,7 @@ sealed class TouchRights
                     EffectLook.Default with { side = source.GetTeamIndex() });
             }
         }
-        carriedSkills.Clear();
+        ClearAddSkill();
         if (source == null
             || player.Stamina.GetFatigueFactorInv() > player.Stamina.GetFatigueFactorInvMax() * staminaThreshold)
             return true;
@@ -175,4 +175,7 @@ sealed class TouchRights
 
     public void AddSkill(int skillId, MatchPlayer owner, SkillEffectDefine action) =>
         carriedSkills.Add(new CarriedSkill(owner, skillId, action));
+
+    /// <summary>Detaches all skills from the ball.</summary>
+    void ClearAddSkill() => carriedSkills.Clear();
 }

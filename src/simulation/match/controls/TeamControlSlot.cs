@@ -37,14 +37,14 @@ public sealed class TeamControlSlot : Undoable
         player = team.IsDefendingInShootOut ? null : team.GetPlayerByIndex(index);
         if (player == null) return;
         player.SetOverrideController(humanController);
-        player.IsUserControlled = true;
+        player.HeldBySlot = true;
     }
 
     public void Release()
     {
         if (player == null) return;
         player.SetOverrideController(null);
-        player.IsUserControlled = false;
+        player.HeldBySlot = false;
         player = null;
     }
 

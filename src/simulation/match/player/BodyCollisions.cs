@@ -170,7 +170,7 @@ sealed class BodyCollisions
         bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();
         SFix faster = (a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10;
         SFix balance = GetTurnedTowards(a, fromB) * 3 / 10 - GetTurnedTowards(b, -fromB) * 3 / 10
-            - SFix.Clamp(faster, -SFix.kDotTwo, SFix.kDotTwo) + (strength.GetWinChance(a, b) * 2 - SFix.kOne);
+            - SFix.Clamp(faster, -SFix.kDotTwo, SFix.kDotTwo) + (strength.GetCollisionWinChance(a, b) * 2 - SFix.kOne);
         if ((a.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
         if ((b.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
         balance = SFix.Clamp(balance, -SFix.kOne, SFix.kOne);

@@ -25,9 +25,9 @@ sealed class CollisionStrength
     }
 
     /// <summary>From 0 to 1: how likely `a` is to prevail over `b`.</summary>
-    public SFix GetWinChance(MatchPlayer a, MatchPlayer b)
+    public SFix GetCollisionWinChance(MatchPlayer a, MatchPlayer b)
     {
-        SFix strengthA = GetStrength(a, b), strengthB = GetStrength(b, a);
+        SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
         SFix chanceA = strengthA * (GetRest(a, strengthB) + exhaustedFactor);
         SFix chanceB = strengthB * (GetRest(b, strengthA) + exhaustedFactor);
         return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
@@ -37,7 +37,7 @@ sealed class CollisionStrength
     static SFix GetRest(MatchPlayer player, SFix loss) =>
         SFix.Max(default, player.Stamina.GetFatigueFactorInv() - loss) / player.Stamina.GetFatigueFactorInvMax();
 
-    SFix GetStrength(MatchPlayer player, MatchPlayer other) =>
+    SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other) =>
         player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio()
             ? GetAttackStrength(player)
             : GetDefenceStrength(player, other);
@@ -65,9 +65,11 @@ sealed class CollisionStrength
     }
 
     SFix AddAbilities(MatchPlayer player, SFix strength, PlayerProperty skill) =>
-        strength * (SFix.kOne + GetSurplus(player, skill) * footworkWeight
-            + GetSurplus(player, PlayerProperty.Phystrength) * bodyWeight)
+        strength * (SFix.kOne + GetCollisionAttribute(player, skill) * footworkWeight
+            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * bodyWeight)
         + teamPowerFactor * player.GetTeamData().TeamPower / 100000;
 
-    SFix GetSurplus(MatchPlayer player, PlayerProperty stat) => player.GetStat(stat, default, true) - ordinaryAbility / 100;
+    /// <summary>How far an ability exceeds the ordinary one.</summary>
+    SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
+        player.GetStat(stat, default, true) - ordinaryAbility / 100;
 }

@@ -21,7 +21,7 @@ public sealed partial class MatchPlayer
         var before = body.GetPosition();
         if (match.IsClockRunning()) Skills.Step();
         else if (!match.IsHoldFlagSet()) Skills.SkillHub?.ClearEffects();
-        EndRunsOutOfPossession();
+        ExpireStampsOutOfPossession();
         body.Process(phase, index);
         var after = body.GetPosition();
         PitchAreaId = match.Areas.GetAreaIdAt(after, PitchAreaId);
@@ -79,11 +79,11 @@ public sealed partial class MatchPlayer
         ulong now = match.GetMatchTimeMs();
         if (now % 1000 == 0) positionTrail.Add(body.GetPosition());
         Reach.CountTimeAtBall();
-        if ((now + 10 * (ulong)playerIndex) % 100 == 0) UpdateSituationFactors();
+        if ((now + 10 * (ulong)playerIndex) % 100 == 0) UpdateMoveLimits();
     }
 
     /// <summary>Updates how much space he has, and how close he is to the attacked goal.</summary>
-    void UpdateSituationFactors()
+    void UpdateMoveLimits()
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
         SFix radius = 5;
@@ -103,7 +103,8 @@ public sealed partial class MatchPlayer
         situation.goalCloseness = SFix.Pow(SFix.kOne - SFix.Clamp(distance, default, SFix.kOne), SFix.kOneAndHalf);
     }
 
-    void EndRunsOutOfPossession()
+    /// <summary>Ends the player's runs when his team loses the ball.</summary>
+    void ExpireStampsOutOfPossession()
     {
         if (team.IsAttacking()) return;
         ulong now = match.GetMatchTimeMs();

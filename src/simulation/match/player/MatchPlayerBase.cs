@@ -55,7 +55,7 @@ public abstract class MatchPlayerBase : Undoable
         (AimPoint, AimLineLength) = (point, FixVector3.Distance(GetPosition(), point) / 10000f);
 
     /// <summary>Whether a user's controller is bound to him.</summary>
-    public bool IsUserControlled { get; set; }
+    public bool HeldBySlot { get; set; }
 
     public MatchSimulation GetMatch() => match;
     public PlayerData GetPlayerData() => playerData;

@@ -169,14 +169,14 @@ sealed class FoulJudge
         return FixVector3.Dot(player.GetVelocity(), direction) + FixVector3.Dot(other.GetVelocity(), direction) > minSpeed;
     }
 
-    /// <summary>Whether the player is making a tackle himself. If he stumbles then, it is no Foul.</summary>
+    /// <summary>Whether the player is making a tackle himself. If he stumbles then, it is no foul.</summary>
     static bool IsTackling(MatchPlayer player) =>
         player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
 
     void Record(MatchPlayer victim, MatchPlayer offender)
     {
         // Keep the card for an earlier foul after which the referee played advantage.
-        DropFoul();
+        FileFoul();
         Foul.severity = 1;
         Foul.offender = offender;
         Foul.victim = victim;
@@ -198,7 +198,7 @@ sealed class FoulJudge
         if (!Foul.advantage) return;
         if (match.GetRestartFlag())
         {
-            DropFoul();
+            FileFoul();
             return;
         }
         const ulong penaltyDelay = 800, minAdvantage = 600;
@@ -210,7 +210,7 @@ sealed class FoulJudge
         }
         else if (age > kAdvantage)
         {
-            DropFoul();
+            FileFoul();
         }
         else if (age > minAdvantage && Foul.victim != null && !HasClearLead(Foul.victim.GetTeam()))
         {
@@ -224,7 +224,7 @@ sealed class FoulJudge
     static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kClearLeadRatio;
 
     /// <summary>Drops the foul but keeps its card.</summary>
-    public void DropFoul()
+    public void FileFoul()
     {
         if (Foul.severity > 1)
             PendingCards.Add(new FoulRecord { offender = Foul.offender, severity = Foul.severity, time = Foul.time });

@@ -17,7 +17,7 @@ public sealed partial class MatchReferee
         if (!goal && !defines.IsOverGoalLine(lastBallPosition)) return;
         if (MustWaitForInput()) return;
         foul.advantage = false;
-        if (goal) fouls.DropFoul();
+        if (goal) fouls.FileFoul();
         else if (TryAwardFoulRestart()) return;
 
         restart.afterGoal = false;

@@ -37,10 +37,10 @@ sealed class OffsideRule
         // There is no offside from these restarts.
         if (!match.IsHoldFlagSet() || match.IsTaking(SetPieceType.ThrowIn) || match.IsTaking(SetPieceType.GoalKick)
             || match.IsTaking(SetPieceType.Corner)) return;
-        MarkPlayers(team);
+        MarkOffsidePlayers(team);
     }
 
-    void MarkPlayers(MatchTeam team)
+    void MarkOffsidePlayers(MatchTeam team)
     {
         int defendedSide = team.GetDefendedSide();
         long line = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0),

@@ -37,7 +37,7 @@ public sealed class SyncReports
     public void RecordStep()
     {
         if (match.GetMatchTimeMs() % 100 == 0) RecordBallTrack();
-        if (match.GetStepCount() % kStepsPerReport == 0) RecordState();
+        if (match.GetStepCount() % kStepsPerReport == 0) SendStateReport();
     }
 
     void RecordBallTrack()
@@ -77,9 +77,9 @@ public sealed class SyncReports
         return debugText.ToString();
     }
 
-    /// <summary>Records everybody's state in this step. From the checksums, a server knows which player differs between two
-    /// machines; the lines that are kept here tell the rest.</summary>
-    void RecordState()
+    /// <summary>Queues a report of everybody's state in this step. From the checksums, a server knows which player differs
+    /// between two machines; the lines that are kept here tell the rest.</summary>
+    void SendStateReport()
     {
         var sums = new uint[playerLines.Length + 1];
         int index = 0;

@@ -192,7 +192,7 @@ public sealed partial class MatchStatistics : Undoable
     public void Process(MatchSimulation match)
     {
         MatchPlayer? holder = match.GetPossessionPlayer();
-        MatchPlayer? passer = match.Possession.PreviousOwner;
+        MatchPlayer? passer = match.Possession.GetPreviousOwner();
         if (holder == null || passer == null || holder == passer) return;
         int side = passer.GetTeamIndex();
         if (holder.GetTeamIndex() != side || !passer.GetPlaybackActionKind().IsPass()) return;

@@ -32,7 +32,7 @@ public sealed partial class MatchTeam
     /// <summary>The next choice of a controlled player starts from scratch.</summary>
     public void RequestReselect() => reselectPending = true;
     /// <summary>Reserves the ball for the receiver of a pass, unless he has left the pitch.</summary>
-    public void SetFirstToBallOverride(MatchPlayer? player) => intendedReceiver = player?.IsOnPitch() == true ? player : null;
+    public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player?.IsOnPitch() == true ? player : null;
 
     /// <summary>Whether a user of this team is about to kick the ball or has just done so. Opponents can then no longer take
     /// it.</summary>
@@ -174,11 +174,11 @@ public sealed partial class MatchTeam
         bool inControlOfPlay = match.GetControlSide() == teamIndex;
         var first = GetFirstToBall();
         MatchPlayer? candidate;
-        if (inControlOfPlay && !controlledPlayer.IsUserControlled) candidate = controlledPlayer;
-        else if (inControlOfPlay && first is { IsUserControlled: false }) candidate = first;
-        else if (FindNearestToDribbler() is { IsUserControlled: false } nearest) candidate = nearest;
+        if (inControlOfPlay && !controlledPlayer.HeldBySlot) candidate = controlledPlayer;
+        else if (inControlOfPlay && first is { HeldBySlot: false }) candidate = first;
+        else if (FindNearestToDribbler() is { HeldBySlot: false } nearest) candidate = nearest;
         else candidate = DribbleEvaluator.ChooseSupportPlayer(match, this, true);
-        return candidate == null || candidate.IsUserControlled || candidate.IsGoalkeeper() ? null : candidate;
+        return candidate == null || candidate.HeldBySlot || candidate.IsGoalkeeper() ? null : candidate;
     }
 
     /// <summary>The player who should press an opponent with the ball at his feet: the nearest one.</summary>
@@ -232,8 +232,8 @@ public sealed partial class MatchTeam
 
     internal bool HasOpponentPassed()
     {
-        if (!match.IsClockRunning()) return false;
-        var from = match.Possession.PreviousOwner;
+        if (!match.IsClockRunning() || match.Possession.GetPreviousOwnerId() < 0) return false;
+        var from = match.Possession.GetPreviousOwner();
         var to = match.GetPossessionPlayer();
         return from != null && to != null && from != to && from.GetTeam() == to.GetTeam() && to.GetTeam() != this;
     }
@@ -244,7 +244,7 @@ public sealed partial class MatchTeam
     {
         var next = GetFirstToBall();
         if (next == null) return;
-        if (reselectPending || intendedReceiver != null)
+        if (reselectPending || firstToBallOverride != null)
         {
             if (next != controlledPlayer)
             {
@@ -262,9 +262,9 @@ public sealed partial class MatchTeam
         SFix ratio = (SFix)((int)next.Reach.GetInterceptTime() + headStart) / (ownTime + headStart);
         if (next.Reach.CanPlayBall) ratio /= 2;
         if (controlledPlayer.Reach.CanPlayBall) ratio *= new SFix(24, 10);
-        if (next.IsUserControlled) ratio *= SFix.kDotEight;
-        if (controlledPlayer.IsUserControlled) ratio /= SFix.kDotEight;
-        if (ownTime < GetOpponent().contest.MinInterceptTime - clearLead && !next.IsUserControlled)
+        if (next.HeldBySlot) ratio *= SFix.kDotEight;
+        if (controlledPlayer.HeldBySlot) ratio /= SFix.kDotEight;
+        if (ownTime < GetOpponent().contest.MinInterceptTime - clearLead && !next.HeldBySlot)
             ratio = (ratio + SFix.kDotTwo) * new SFix(12, 10);
         if (ratio >= SFix.kDotNine) return;
 
@@ -275,7 +275,7 @@ public sealed partial class MatchTeam
 
     public MatchPlayer? GetFirstToBall()
     {
-        if (intendedReceiver != null) return intendedReceiver;
+        if (firstToBallOverride != null) return firstToBallOverride;
         MatchPlayer? best = null;
         uint bestTime = 10000000;
         foreach (var player in players)

@@ -50,10 +50,10 @@ public sealed partial class MatchTeam
     /// meant.</summary>
     public MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
     {
-        if (player == null) return intendedReceiver;
+        if (player == null) return firstToBallOverride;
         var carrier = match.GetPossessionPlayer();
         if (carrier != null && carrier != player && carrier.GetTeam() == player.GetTeam()) return carrier;
-        return intendedReceiver != player && intendedReceiver?.GetTeam() == player.GetTeam() ? intendedReceiver : null;
+        return firstToBallOverride != player && firstToBallOverride?.GetTeam() == player.GetTeam() ? firstToBallOverride : null;
     }
 
     public MatchPlayer? GetPlayerByIndex(int index)

@@ -72,12 +72,12 @@ public sealed partial class MatchTeam
     void ReleaseStrayPass()
     {
         const uint muchSooner = 1200;
-        if (intendedReceiver is not { IsUserControlled: false } receiver) return;
+        if (firstToBallOverride is not { HeldBySlot: false } receiver) return;
         foreach (var player in players)
         {
             if (!player.IsOnPitch() || player == ballHolder
                 || player.Reach.GetInterceptTime() + muchSooner >= receiver.Reach.GetInterceptTime()) continue;
-            intendedReceiver = null;
+            firstToBallOverride = null;
             return;
         }
     }

@@ -39,7 +39,8 @@ public sealed partial class MatchTeam : Undoable
 
     /// <summary>Receiver of the next short pass.</summary>
     MatchPlayer? focusPlayer;
-    MatchPlayer? intendedReceiver;
+    /// <summary>The player for whom the ball is meant. He goes for it even if others would reach it sooner.</summary>
+    MatchPlayer? firstToBallOverride;
 
     public MatchTeam(int teamIndex, MatchSimulation match, TeamData teamData)
     {
@@ -104,7 +105,7 @@ public sealed partial class MatchTeam : Undoable
         ballHolder = lastDefender = null;
         lastTouchAction = PlayerActionType.None;
         SetFocusPlayer(null);
-        intendedReceiver = switchCandidate = null;
+        firstToBallOverride = switchCandidate = null;
         controlledPlayer = FindFirstActive() ?? players[0];
         foreach (var player in players)
             if (player.IsOnPitch()) player.ResetSituation(ball);
@@ -139,7 +140,7 @@ public sealed partial class MatchTeam : Undoable
     public void OnPlayerLeft(MatchPlayer player)
     {
         if (focusPlayer == player) SetFocusPlayer(null);
-        if (intendedReceiver == player) intendedReceiver = null;
+        if (firstToBallOverride == player) firstToBallOverride = null;
         if (switchCandidate == player) switchCandidate = null;
         if (lastDefender == player) lastDefender = null;
         if (controlledPlayer == player) controlledPlayer = GetFirstToBall() ?? player;

@@ -161,7 +161,7 @@ public class DribbleEvaluatorTests
         var marked = situation.Place(0, 9, 15, 0);
         var free = situation.Place(0, 8, x, y);
         situation.Place(1, 4, 8, 0.3);
-        passer.IsUserControlled = true;
+        passer.HeldBySlot = true;
         situation.Settle();
         situation.Ball(0.3, 0);
         Assert.Same(isChosen ? free : marked,

@@ -280,14 +280,14 @@ public class MatchTeamTests
         var defender = situation.Place(0, 2, -40, 8);
         var striker = situation.Place(1, 9, -42, 0);
         Give(keeper, -49.5);
-        Assert.True(keeper.IsUserControlled);
+        Assert.True(keeper.HeldBySlot);
 
         Give(striker, -42.5);
         Assert.Same(defender, situation.Team(0).GetActiveSlotPlayer());
         // The ball bounces off him, so the opponents may still score.
         situation.Team(0).TakeBall(keeper, null, BallTouchKind.Accidental);
         situation.Step(2);
-        Assert.False(keeper.IsUserControlled);
+        Assert.False(keeper.HeldBySlot);
 
         void Give(MatchPlayer player, double x)
         {
@@ -304,7 +304,7 @@ public class MatchTeamTests
     {
         Situation situation = OverOurGoalLine(lastTouch);
         Assert.Equal(restart, situation.Match.GetSetPieceType());
-        Assert.Equal(isHis, situation.Team(0).FindGoalkeeper()!.IsUserControlled);
+        Assert.Equal(isHis, situation.Team(0).FindGoalkeeper()!.HeldBySlot);
     }
 
     /// <summary>A user who was attacking until just now cannot pass at the opponents' corner.</summary>

@@ -131,10 +131,10 @@ public sealed class PauseMenu : MatchPart
     void OnClickMatchSkipBtn()
     {
         if (SkipRowState == 2) OnClickMatchEndBtn();
-        else SayWhenToSkip();
+        else ShowSkipTips();
     }
 
-    void SayWhenToSkip()
+    void ShowSkipTips()
     {
         if (match.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
             AppFacade.Instance.SendMessageCommand(NotiConst.Light_Tips,
