@@ -591,7 +591,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.DoesNotContain(models.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
     }
 
-    /// <summary>Regression: the character stood behind the others while he was introduced.</summary>
+    /// <summary>Regression: the character stood behind the others, or in the dark, while he was introduced.</summary>
     [Fact]
     public void AnIntroducedCharacterStepsForwardAndBack()
     {
@@ -601,8 +601,10 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         DialogueHelper stage = DialogueHelper.Current!;
         Widget mika = stage.Node.Require<Widget>("ActorPlayer/Actor_Mika");
         Vector2 at = mika.At, size = mika.Size;
+        stage.SwitchLight("Mika", true);
         stage.ShowActorInfo(3, "Mika", "pos1");
         Ticks(60);
+        Assert.Equal(Vector4.One, ((Image)mika).Color);
         Assert.True(mika.Size.X > size.X + 200 && mika.Node.Parent!.Name != "ActorPlayer", $"{mika.Size}");
         Assert.True(stage.Node.Require<Image>("blur").Visible);
         Ticks(120);

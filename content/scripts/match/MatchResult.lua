@@ -102,7 +102,7 @@ function MatchResult.Correct(own, other, goals, others)
 end
 
 -- One team, as shown with the result.
-local function TeamReport(side, name, club)
+local function ShownTeam(side, name, club)
     return { name = name, crest = Club.Crest(club), goals = side.goals, scorers = side.scorers, shirt = side.shirt,
         keeper = side.keeper }
 end
@@ -162,8 +162,8 @@ function MatchResult.Finish(given, reason, home, away)
     local best = Club.Player(not left and not Matches.leadsOtherClub and own.best or 0)
     if best then Home.best = best.id end
     Screen.Open("Result", {
-        own = TeamReport(own, played:GetUserTeamName(), Club.now.slot),
-        other = TeamReport(other, played:GetTeamData(1 - side).Name, Matches.sides[2].club),
+        own = ShownTeam(own, played:GetUserTeamName(), Club.now.slot),
+        other = ShownTeam(other, played:GetTeamData(1 - side).Name, Matches.sides[2].club),
         -- The statistics of the first match only make sense for a whole one.
         figures = not (kind == "first" and given) and Figures(side) or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },

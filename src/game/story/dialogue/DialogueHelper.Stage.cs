@@ -50,8 +50,9 @@ partial class DialogueHelper
         }
         // Positions of characters who were moved onto a card are relative to it.
         Vector2 from = person.At, size = person.Size, to = ground.ToLocal(there.ToScreen(default)), larger = there.Size;
-        Tween.StopAll(person);
-        Tween.Run(person, seconds, part => (person.At, person.Size) =
+        // His node owns the movement, so that stopping it does not stop his lighting, which his image owns.
+        Tween.StopAll(person.Node);
+        Tween.Run(person.Node, seconds, part => (person.At, person.Size) =
             (Vector2.Lerp(from, to, part), Vector2.Lerp(size, larger, part)), Ease.InOutQuad);
     }
 
@@ -226,9 +227,9 @@ partial class DialogueHelper
             if (shown.ReturnTo != null) dialogue.Play($"MoveTo({shown.ReturnTo}, {shown.Name});");
             else if (person.Find<Widget>() is { } widget)
             {
-                Tween.StopAll(widget);
+                Tween.StopAll(person);
                 (Vector2 from, Vector2 size) = (widget.At, widget.Size);
-                Tween.Run(widget, StepTime, part => (widget.At, widget.Size) =
+                Tween.Run(person, StepTime, part => (widget.At, widget.Size) =
                     (Vector2.Lerp(from, shown.At, part), Vector2.Lerp(size, shown.Size, part)), Ease.InOutQuad);
             }
             foreach (string other in models.Keys) SwitchLight(other, true);

@@ -143,7 +143,7 @@ sealed class ActionBehaviour(ActionAsset clip, Director director) : ClipBehaviou
     public override void OnStart() => director.Node.Find<DialogueHelper>()?.PlayAction(director.NodeOf(clip.Track), clip.action);
 }
 
-/// <summary>Describes how a player runs. Currently unused.</summary>
+/// <summary>Describes how a player runs in an exercise. It has no effect.</summary>
 public sealed class StateControlAsset : ClipAsset
 {
     public Vector3 direction;
