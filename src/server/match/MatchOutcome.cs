@@ -145,7 +145,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
     public void GiveUp(int loser, string reason) => End([0, 0], reason,
         client => Result([0, 0], 1 - loser, true, client.Side == loser ? gaveUp : opponentGaveUp));
 
-    /// <summary>Declares a player the loser whose game has reported something false for the second time.</summary>
+    /// <summary>Ends the match as lost for a player whose game has sent false data.</summary>
     void Disqualify(int loser)
     {
         relay.Log.Info(clients[loser].Player.Network,

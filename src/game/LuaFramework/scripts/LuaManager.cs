@@ -16,8 +16,6 @@ public sealed class LuaManager : Manager, IScripts
     LuaLoader? loader;
     LuaLooper? loop;
 
-    /// <summary>Null after closing.</summary>
-    internal ScriptEngine? Engine => lua;
     /// <summary>The folders and packages that are searched, in order of precedence.</summary>
     internal List<string> Paths => [.. loader?.SearchPaths ?? []];
 

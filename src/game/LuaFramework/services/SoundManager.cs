@@ -30,7 +30,7 @@ public sealed class SoundManager : Manager
         return Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
     }
 
-    /// <summary>Also stops the music if the user has switched it off.</summary>
+    /// <summary>Whether the user has music switched on. If not, also stops the music that is still playing.</summary>
     public bool CanPlayBackSound()
     {
         bool on = IsOn("BackSound");

@@ -38,8 +38,6 @@ public sealed class PlayerEffects : Component
     /// <summary>After the player models, before the camera.</summary>
     public override int Order => 40;
 
-    public int Count => activeEffects.Count;
-
     internal static PlayerEffects Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
     {
         MatchEffectSpawner.PreloadEffects(match);

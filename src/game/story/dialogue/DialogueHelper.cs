@@ -269,8 +269,8 @@ public sealed partial class DialogueHelper : Component
         if (timeline.Find("camera") is { } camera && MenuStage.LendCamera(true) is { } eye) director.Bind(camera, eye.Node);
     }
 
-    /// <summary>Binds the next actor track, which takes the actor's name. Skin and clothes are glossier on an evening under
-    /// floodlights than by day.</summary>
+    /// <summary>Binds the next actor track to `actor`, and names it after him. The last three parameters are the gloss of his
+    /// skin and clothes, which is higher under floodlights than by day.</summary>
     public void BindingActor(Node actor, Node? head = null, Node? body = null, float headGloss = 0, float bodyGloss = 0,
         float shirtGloss = 0)
     {

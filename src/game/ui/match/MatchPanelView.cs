@@ -35,7 +35,6 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     internal TutorialTips Tutorial { get; private set; } = null!;
     internal HeadBars Heads { get; private set; } = null!;
     internal KeysRow Keys { get; private set; } = null!;
-    internal RoutineBar Routines { get; private set; } = null!;
     internal TaskList Tasks { get; private set; } = null!;
     internal LessonPages Lesson { get; private set; } = null!;
     internal EventStrips Strips { get; private set; } = null!;
@@ -83,7 +82,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         Heads = Add<HeadBars>();
         Keys = Add<KeysRow>();
         Add<InputLog>();
-        Routines = Add<RoutineBar>();
+        Add<RoutineBar>();
         Tasks = Add<TaskList>();
         Lesson = Add<LessonPages>();
         Strips = Add<EventStrips>();

@@ -39,13 +39,12 @@ public sealed class TacticLineView : Component
     readonly List<TacticLineSegment> segments = [];
     /// <summary>The players involved, oldest first. The last one has the ball, or has completed the routine.</summary>
     readonly List<MatchPlayer> players = [];
+    /// <summary>The kind of action that would complete the routine now; 0: none.</summary>
     int stage;
     float successTime = -1;
     /// <summary>The next routine, which appears when the completed one has faded.</summary>
     (IReadOnlyList<KeyStepInfo> Steps, int Stage) nextChain = ([], 0);
 
-    /// <summary>The kind of action that would complete the routine now; 0: none.</summary>
-    public int Stage => stage;
     public int Count => players.Count;
 
     internal static TacticLineView Make(MatchSimulation match, MatchScene scene, int side, HudStyle style) =>
