@@ -71,8 +71,8 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         });
     }
 
-    /// <summary>These clients have reported the end of a match that was not over. Results reported since then still
-    /// count.</summary>
+    /// <summary>Rejects the results of clients that have reported the end of a match that was not over. Results reported since
+    /// then still count.</summary>
     void RejectResults(MatchClient[] reporters)
     {
         foreach (MatchClient reporter in reporters)

@@ -458,6 +458,6 @@ public sealed class KcpSession
 
     void Recycle(Segment segment) => unusedSegments.Push(segment);
 
-    /// <summary>Also correct after the numbers have wrapped around to 0.</summary>
+    /// <summary>Difference between two segment numbers. Correct even after the numbers have wrapped around to 0.</summary>
     static int Difference(uint later, uint earlier) => (int)(later - earlier);
 }

@@ -133,7 +133,7 @@ public sealed class ScriptFunction : ScriptValue
         Lua.Type(state, index) == Kind.Userdata ? Engine.Objects.Get(state, index)
         : Engine.Converter.Read(state, index);
 
-    /// <summary>As in Lua, everything but nil and false counts as true.</summary>
+    /// <summary>Whether a condition with this value holds. As in Lua, everything but nil and false does.</summary>
     internal bool IsTrue()
     {
         int count = Call([], out nint state);

@@ -61,7 +61,7 @@ public sealed class SoundManager : Manager
         SetAudioChange(VOLUME, 0, next);
     }
 
-    /// <summary>Also cancels the piece that was about to begin.</summary>
+    /// <summary>Stops the music without a fade, and cancels the piece that was about to begin.</summary>
     public void CloseBacksoundImmediately() => ResetAudio();
 
     public void ResetAudio()

@@ -91,7 +91,7 @@ public sealed partial class SHumanoidInfo : Component
     public void AddTalentRoot(Node node) => talentRootRef = new(node);
     public void AddWingsRoot(Node node) => wingsRootRef = new(node);
 
-    /// <summary>On the ground below him, for the effect of an active skill.</summary>
+    /// <summary>The node on the ground below the player, to which the effect of an active skill is attached.</summary>
     public Node? GetTalentRoot() => talentRootRef?.GetTransform();
 
     /// <summary>Hidden effects keep running.</summary>

@@ -89,7 +89,7 @@ public sealed class PlayerInput : IUserInput
 
     void ClearSwipeDirection() => Swipe = SwipeDirection.None;
 
-    /// <summary>Called once per tick.</summary>
+    /// <summary>Reads all devices, whose buttons mean something else with the ball than without it. Call once per tick.</summary>
     internal void Read()
     {
         bool attacks = match!.GetLocalTeam().HasBallToPlay;

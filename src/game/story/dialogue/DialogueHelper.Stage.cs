@@ -216,7 +216,7 @@ partial class DialogueHelper
 
     Introduced? introduced;
 
-    /// <summary>Also returns the character to his place on the stage.</summary>
+    /// <summary>Closes the card about a character, and returns him to his place on the stage.</summary>
     void CloseCard()
     {
         if (introduced is { } shown && shown.Person.Alive() is { } person && Node.Find(actorPlayer) is { } stage)

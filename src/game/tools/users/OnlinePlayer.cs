@@ -156,7 +156,7 @@ sealed class OnlinePlayer : IDisposable
         match.Loaded(100);
     }
 
-    /// <summary>Called 30 times a second.</summary>
+    /// <summary>Handles messages, sends the input and advances the match. Call 30 times a second.</summary>
     public void Tick(FrameInput input)
     {
         Line.Process();

@@ -123,8 +123,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
 
     public override void OnMessage(IMessage message) => messages.Add(message);
 
-    /// <summary>Called when the match is loaded and its players are on the pitch. Play begins in a later tick, which this work
-    /// must not delay.</summary>
+    /// <summary>Prepares all parts of the panel, when the match is loaded and its players are on the pitch. Play begins in a
+    /// later tick, which this work must not delay.</summary>
     internal void Init(MatchSimulation match)
     {
         // No player may run behind the screen's notch.
@@ -214,8 +214,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
             || camera.Node.Find<MatchDirector>()?.IsCutaway == true
             || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
-    /// <summary>To be called when something opens over the match. Keys pressed in the next moment are still meant for play and
-    /// are ignored.</summary>
+    /// <summary>Ignores keys for a moment, since they are still meant for play. Call when something opens over the
+    /// match.</summary>
     internal void IgnoreKeysBriefly() => keysIgnoredUntil = App.Now + LuaFramework.CmWaitView.AnswerDelay;
 
     internal bool IgnoresKeys => App.Now < keysIgnoredUntil;

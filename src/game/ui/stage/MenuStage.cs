@@ -80,7 +80,7 @@ public sealed class MenuStage : Component
         (soft.Node.Position, soft.Node.Angles, soft.Fov) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
     }
 
-    /// <summary>Called when something else has moved the camera.</summary>
+    /// <summary>Discards the photo of the current view, when something else has moved the camera.</summary>
     void DiscardPhoto()
     {
         (startPosition, startAngles, startFov, moveTime) = (camera.Node.Position, camera.Node.Angles, camera.Fov, 0);

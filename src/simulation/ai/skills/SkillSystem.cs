@@ -50,7 +50,7 @@ public abstract partial class SkillSystem : Undoable
     protected SFix routinePower;
     [NoSnapshot] bool released;
 
-    /// <summary>Called once at the end of the active phase, and in every step.</summary>
+    /// <summary>Handlers that run once at the end of the active phase, and those that run in every step.</summary>
     readonly TriggerList<SkillHandler> activeEndHandlers = new(), stepHandlers = new();
 
     [Scratch] readonly List<MatchPlayer> targets = new(22);
@@ -203,7 +203,7 @@ public abstract partial class SkillSystem : Undoable
         stepHandlers.Clear();
     }
 
-    /// <summary>Called when the active phase is over.</summary>
+    /// <summary>Ends the active phase, and unlocks all inputs.</summary>
     void Clear()
     {
         foundTeammateIndex = eventFrameCount = 0;

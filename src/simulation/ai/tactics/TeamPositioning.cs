@@ -55,7 +55,7 @@ public sealed partial class TeamPositioning : Undoable
     public MatchPlayer? GetSupportPlayer() => supportPlayer;
     public MatchPlayer? GetPresser() => presser;
     public ulong GetPressUntil() => pressUntil;
-    /// <summary>Until when a goalkeeper waits with a restart. Always 0: he does not wait.</summary>
+    /// <summary>The time until which a goalkeeper waits with a restart. Always 0: he does not wait.</summary>
     public ulong GetRestartHoldUntil() => 0;
 
     /// <summary>Runs in every step while the ball is in play.</summary>

@@ -33,7 +33,7 @@ public sealed class SyncReports
     /// <summary>Checksums of everybody's state, once per second, in the order of the steps.</summary>
     public Queue<StateReport> Reports { get; } = new();
 
-    /// <summary>Called at the end of each step.</summary>
+    /// <summary>Records the ball's position and the checksums when they are due. Call at the end of each step.</summary>
     public void RecordStep()
     {
         if (match.GetMatchTimeMs() % 100 == 0) RecordBallTrack();
@@ -53,7 +53,7 @@ public sealed class SyncReports
         if (time % 100 == 0 && pendingBallTrack.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
     }
 
-    /// <summary>Discards everything that was recorded on predictions.</summary>
+    /// <summary>Discards everything that was recorded in predicted steps.</summary>
     public void ClearVerificationData()
     {
         pendingReports.Clear();

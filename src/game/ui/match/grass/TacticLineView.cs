@@ -56,7 +56,7 @@ public sealed class TacticLineView : Component
         for (int i = 0; i < TacticLinkCount; i++) segments.Add(new(Assets.Make("ui://Match/TacticLine", Node)!, style));
     }
 
-    /// <summary>Called when the steps of the routine in progress have changed.</summary>
+    /// <summary>Connects the players who have taken part in the routine so far. Call when its key steps have changed.</summary>
     public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int stage)
     {
         nextChain = (steps, stage);
@@ -73,7 +73,7 @@ public sealed class TacticLineView : Component
             players.Add(player);
     }
 
-    /// <summary>Called when these players have completed a routine.</summary>
+    /// <summary>Shows that these players have completed a routine.</summary>
     public void ShowSuccess(IReadOnlyList<int> playerIds)
     {
         players.Clear();
