@@ -73,7 +73,7 @@ sealed class Connection
 
     // Match results are stored until the client has received them
 
-    /// <summary>Call this after the message with the result.</summary>
+    /// <summary>Notes that the result has been sent. Call after the message that contains it.</summary>
     public void MarkSent(long result)
     {
         lock (sentResults) sentResults.Enqueue((result, lastSent));

@@ -114,7 +114,7 @@ public sealed class KcpSession
         return 0;
     }
 
-    /// <summary>Call this when the peer's address changes: the new one is not verified yet.</summary>
+    /// <summary>Treats the peer's new address as not verified yet.</summary>
     public void Move() => (timestampOffset, IsPeerVerified) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
 
     // Messages in and out

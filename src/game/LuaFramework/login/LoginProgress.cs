@@ -56,7 +56,7 @@ sealed class LoginProgress
         Set((int)ResLoadStage.Download, loaded >= total ? 100 : loaded * 100 / total);
     }
 
-    /// <summary>Call in each tick while the panel is visible.</summary>
+    /// <summary>Moves the animations and the progress bar. Call in each tick while the panel is visible.</summary>
     internal void Update()
     {
         IsAnimationSkipped |= Input.AnyHeld;

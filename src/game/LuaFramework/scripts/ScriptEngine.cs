@@ -406,7 +406,7 @@ public sealed class ScriptEngine : IDisposable
         Sweep(int.MaxValue);
     }
 
-    /// <summary>Call once per tick.</summary>
+    /// <summary>Releases some of the objects that scripts no longer use. Call once per tick.</summary>
     public void Tick()
     {
         if (isClosing && depth == 0) Dispose();

@@ -94,7 +94,7 @@ public sealed partial class SHumanoidInfo : Component
     /// <summary>The node on the ground below the player, to which the effect of an active skill is attached.</summary>
     public Node? GetTalentRoot() => talentRootRef?.GetTransform();
 
-    /// <summary>Hidden effects keep running.</summary>
+    /// <summary>Shows or hides the effects at the player. Hidden ones keep running.</summary>
     public void ShowEffectAndTalenRoot(bool show)
     {
         foreach (CachedTransform? root in (ReadOnlySpan<CachedTransform?>)[effectRootRef, talentRootRef, wingsRootRef])

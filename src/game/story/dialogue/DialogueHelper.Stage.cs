@@ -23,7 +23,7 @@ partial class DialogueHelper
     readonly Dictionary<string, PlayerModelInfo> models = [];
     /// <summary>Characters who stay in the dark, whoever speaks.</summary>
     readonly HashSet<string> darkened = [];
-    /// <summary>Displayed over the conversation, which waits until it is closed.</summary>
+    /// <summary>A card displayed over the conversation, which waits until it is closed.</summary>
     Node? card;
     long cardClosed;
     bool isSkipping;

@@ -125,7 +125,7 @@ sealed class OnlinePlayer : IDisposable
                 Load(ServerMessage.ParseJson(data.ToBytes()));
                 break;
             case MessageId.Result when Match?.HasBegun != true:
-                // Called off before it began.
+                // The match was called off before it began.
                 Error = ServerMessage.ParseJson(data.ToBytes()).Text("why", 40);
                 break;
         }

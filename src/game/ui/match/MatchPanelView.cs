@@ -47,8 +47,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     /// <summary>Runs after the camera, so that names are above the heads in the same frame.</summary>
     public override int Order => 55;
 
-    /// <summary>Created through the panel registry, if there is one, so that closing all panels of a match closes this one,
-    /// too.</summary>
+    /// <summary>Creates the panel, through the panel registry if there is one, so that closing all panels of a match closes this
+    /// one, too.</summary>
     public static MatchPanelView Make()
     {
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)

@@ -104,7 +104,7 @@ public sealed class PlayerSkills : Undoable
         SkillHub?.Step();
     }
 
-    /// <summary>Call this before a match starts again from the beginning.</summary>
+    /// <summary>Resets all skills, including cooldowns, before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         skillCooldownEnd = 0;
@@ -113,7 +113,7 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in keyTriggers) technique.ResetState();
     }
 
-    /// <summary>Call this before a restart.</summary>
+    /// <summary>Ends buffs and active skills before a restart.</summary>
     public void ResetSituation()
     {
         hubTickCountdown = kHubSteps;

@@ -211,7 +211,7 @@ public abstract partial class SkillSystem : Undoable
         Array.Clear(inputLocks);
     }
 
-    /// <summary>Call this before a match starts again from the beginning.</summary>
+    /// <summary>Resets the skill, including its timers, before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         Clear();
@@ -219,7 +219,7 @@ public abstract partial class SkillSystem : Undoable
         routinePower = default;
     }
 
-    /// <summary>Call this before a restart. The timers keep running.</summary>
+    /// <summary>Ends the active phase before a restart. The timers keep running.</summary>
     public void ResetSituation()
     {
         player?.Skills.SetTimedSkillEffect(null, 0);

@@ -56,7 +56,7 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    /// <summary>Call this between two ticks. Continues the match on this machine alone, from its last predicted state.</summary>
+    /// <summary>Continues the match on this machine alone, from its last predicted state. Call between two ticks.</summary>
     public void ContinueAlone()
     {
         Match.ClearSnapshots();

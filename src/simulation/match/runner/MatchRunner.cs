@@ -164,7 +164,7 @@ public sealed partial class MatchRunner
         if (Match.AnnouncedEnd != MatchEndType.None) End(Match.AnnouncedEnd);
     }
 
-    /// <summary>Call this between two ticks. Records the results; no more steps run.</summary>
+    /// <summary>Records the results between two ticks. No more steps run.</summary>
     public void End(MatchEndType reason) => Match.GameOver(reason);
 
     public void RunSteps()

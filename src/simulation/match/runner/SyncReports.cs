@@ -46,7 +46,7 @@ public sealed class SyncReports
         (match.HasPredictedSteps ? pendingBallTrack : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
-    /// <summary>Step number `step`, which ended at `time`, can no longer be rolled back.</summary>
+    /// <summary>Releases the reports of step number `step`, which ended at `time`: it can no longer be rolled back.</summary>
     public void Confirm(int step, ulong time)
     {
         if (pendingReports.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(pendingReports.Dequeue());

@@ -107,7 +107,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         isShown = shows;
     }
 
-    /// <summary>Call this before a match starts again from the beginning.</summary>
+    /// <summary>Forgets the attack and resets the skills of routines, before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         ResetChain();
@@ -115,7 +115,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         foreach (var (_, skill) in strategySkills) skill.ResetState();
     }
 
-    /// <summary>Call this before every restart of play.</summary>
+    /// <summary>Forgets the attack and ends the skills of routines, before every restart of play.</summary>
     public void ResetSituation()
     {
         ClearAttack();
