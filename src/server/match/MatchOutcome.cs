@@ -162,7 +162,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         End([0, 0], "differs", client => client.Goals is { } goals ? Result(goals, -1, false, played, "differs") : null);
     }
 
-    /// <summary>Both clients continue alone, and the match does not count. But a player whose matches have diverged with three
+    /// <summary>Lets both clients continue alone; the match does not count. But a player whose matches have diverged with three
     /// different opponents loses: that is no longer the fault of the connection.</summary>
     void EndDesynced()
     {
@@ -216,7 +216,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         }
     }
 
-    /// <summary>Something has failed here: both clients continue alone.</summary>
+    /// <summary>Lets both clients continue alone, because something has failed here.</summary>
     public void Abandon()
     {
         if (IsOver) return;

@@ -219,7 +219,7 @@ public sealed class LoginPanelView : View
         Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
-    /// <summary>Another account has other clubs, so the scripts request the servers again.</summary>
+    /// <summary>Requests the servers again if the account has changed, since another one has other clubs.</summary>
     void OnSDKLoginSuccess()
     {
         string uid = GameSDKManager!.GetUid();

@@ -114,7 +114,7 @@ public sealed partial class SHumanoidInfo : Component
     /// <summary>Adds the nodes that replays record.</summary>
     public void GetTransforms(List<Node> nodes) => nodes.AddRange(Bones);
 
-    /// <summary>Applies to the current pose only.</summary>
+    /// <summary>Makes the head look at a point, in the current pose only.</summary>
     public void SetLookTarget(Vector3 target, float effect)
     {
         if (headLook.Alive() is not { } look) return;

@@ -115,7 +115,7 @@ public sealed class PlayerInput : IUserInput
             AutoMode: !match.Options.IsOnline && GameSettings.Instance.AutoMode, Kind: kind);
     }
 
-    /// <summary>Keys that are held now have no effect until they are pressed again, like the button that ended a pause.</summary>
+    /// <summary>Ignores the keys that are held now until they are pressed again, like the button that ended a pause.</summary>
     internal void IgnoreHeldKeys()
     {
         (held, pressedAs) = (LocalController.SharedButtons, 0);

@@ -228,7 +228,8 @@ public abstract partial class SkillSystem : Undoable
         Array.Clear(inputLocks);
     }
 
-    /// <summary>An undo may restore subscriptions to match events, so a released skill has to ignore them.</summary>
+    /// <summary>Ends all subscriptions to match events. An undo may restore them, so a released skill has to ignore the
+    /// events.</summary>
     public void Release()
     {
         if (released) return;

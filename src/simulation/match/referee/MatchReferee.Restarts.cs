@@ -58,7 +58,7 @@ public sealed partial class MatchReferee
 
     long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
 
-    /// <summary>Disappointment among the supporters of the team that shot.</summary>
+    /// <summary>Plays the disappointment of the supporters whose team has shot.</summary>
     void PlayMissedShotSound(MatchTeam team)
     {
         if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)

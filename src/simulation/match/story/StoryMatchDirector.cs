@@ -82,7 +82,7 @@ public sealed class StoryMatchDirector
     int GoalDifference => Goals(localSide) - Goals(otherSide);
     bool IsAttackOver => restartIntervened || defenceInControl;
 
-    /// <summary>For the panel; at most three.</summary>
+    /// <summary>The tasks that the panel shows, at most three.</summary>
     public IReadOnlyList<StoryTaskEntry> GetTasks() => tasks;
 
     /// <summary>`comparison` 1: more than, 2: equal to, otherwise less than.</summary>
