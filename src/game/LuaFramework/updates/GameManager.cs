@@ -12,6 +12,9 @@ public sealed class GameManager : Manager
     public static bool Initialize { get; private set; }
     public static bool FontInitialize { get; private set; }
 
+    /// <summary>The folder of the game's files, for scripts.</summary>
+    public static string Files => GameCopy.Folder;
+
     GameUpdate update;
     readonly StoryAssets story;
 
