@@ -95,7 +95,7 @@ static class InputDevices
             pendingText += key switch { KeyboardKey.Backspace => "\b", KeyboardKey.Delete => "\x7f", _ => "" };
     }
 
-    /// <summary>Also true for a key pressed since the last tick that has been released already, as on a slow machine.</summary>
+    /// <summary>Whether the key is held, or has been pressed and released since the last tick, as on a slow machine.</summary>
     static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || pending.Contains((int)key) || pressed.Contains((int)key);
 
     /// <summary>Touch points, on screens that report more than one.</summary>

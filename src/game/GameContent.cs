@@ -42,9 +42,8 @@ sealed class GameContent
         Rig = Rig.Parse(rig);
         KeyValuePair<string, string>[] clips = [.. ReadTexts("Animations")];
         Animations.LoadClips(clips.Select(clip => (clip.Key, clip.Value)), Rig);
-        // Matches play out differently without these clips.
-        foreach (ClipProblem problem in Animations.Problems)
-            MatchDebugLog.LogError($"Clip {problem.Clip} is ignored: {problem.Text}");
+        // Matches play out differently if a clip is missing or incomplete.
+        foreach (ClipProblem problem in Animations.Problems) MatchDebugLog.LogError(problem.ToString());
         if (!Animations.GetClips().Exists(static clip => clip.GetActionType() == AnimActionType.movement
             && clip.GetStartSpeedRaw() == 0 && clip.GetEndSpeedRaw() > 0 && clip.Info.incomingRetainState == ""))
             MatchDebugLog.LogError("No clip starts a run from standing: clip templates are missing.");

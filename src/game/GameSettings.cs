@@ -69,7 +69,7 @@ public sealed partial class GameSettings
 
     public bool IsCursorMode => CursorMode && CursorModeEx;
 
-    /// <summary>Called once, after the game has loaded.</summary>
+    /// <summary>Applies the saved settings, or the defaults at the first start. Call once, after the game has loaded.</summary>
     public void Init()
     {
         SetMatchDefine(0);
@@ -136,7 +136,8 @@ public sealed partial class GameSettings
         CameraFollow.Instance.Alive()?.ChangeViewType((ECameraMove)type, true);
     }
 
-    /// <summary>Also applies to a match in progress. In an online match the other machine is told.</summary>
+    /// <summary>Sets whether the AI takes over while the user presses nothing, also in a match in progress. In an online match
+    /// the other machine is told.</summary>
     public void SetAutoMode(bool on)
     {
         Set("AutoMode", AutoMode = on);
@@ -238,7 +239,7 @@ public sealed partial class GameSettings
 
     public int FrameRate => App.Rate;
 
-    /// <summary>Ignored during a match.</summary>
+    /// <summary>Sets the frame rate. Ignored during a match.</summary>
     public void SetFrameRate(int rate)
     {
         if (MatchTag != GameFlowState.Normal) return;

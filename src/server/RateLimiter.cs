@@ -15,7 +15,7 @@ sealed class TokenBucket(double capacity, double perSecond)
         return true;
     }
 
-    /// <summary>Never refuses, but returns how long to wait for the token, up to `maxWait`.</summary>
+    /// <summary>Takes a token even if there is none, and returns how long to wait for it, up to `maxWait`.</summary>
     public TimeSpan Reserve(long now, TimeSpan maxWait)
     {
         Refill(now);
@@ -51,7 +51,7 @@ sealed class RateLimiter(int capacity, double minutes)
         lock (buckets) return GetBucket(network).TryTake(Environment.TickCount64);
     }
 
-    /// <summary>Never refuses, but returns how long to wait, up to `maxWait`.</summary>
+    /// <summary>Takes a token even if there is none, and returns how long to wait for it, up to `maxWait`.</summary>
     public TimeSpan Reserve(ClientNetwork network, TimeSpan maxWait)
     {
         lock (buckets) return GetBucket(network).Reserve(Environment.TickCount64, maxWait);

@@ -13,7 +13,7 @@ static class Slides
     const long nearest = 12000, farthest = 26000;
     const ulong pause = 2500, duration = 2000;
 
-    sealed record Attempt(ButtonFunction Key, long Distance, bool Slid, bool Touched, bool Won, bool Foul, bool Card);
+    sealed record Attempt(ButtonFunction Key, bool Slid, bool Touched, bool Won, bool Foul, bool Card);
 
     public static void Measure(int matches, int seed)
     {
@@ -88,6 +88,6 @@ static class Slides
         }
         bool won = !foul && match.IsClockRunning() && match.GetPossessionTeamIndex() == team.GetIndex();
         Trial.End(match);
-        return new(key, distance, slid, touched, won, foul, card);
+        return new(key, slid, touched, won, foul, card);
     }
 }

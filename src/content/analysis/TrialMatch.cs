@@ -4,7 +4,7 @@ namespace Content;
 
 /// <summary>Whether and how a player meets a ball. `Wait`: seconds from the order until he goes for it; `Distance`: metres from
 /// the ball to the nearest part of his body; `Beaten`: a dive that was meant to fail.</summary>
-readonly record struct TouchResult(string Clip, double Wait, double Distance, string Limb, bool Touched, bool Beaten = false);
+readonly record struct TouchResult(string Clip, double Wait, double Distance, bool Touched, bool Beaten = false);
 
 /// <summary>How a dribbler turns. `Time`: seconds until he runs within 25 degrees of the new direction; -1 if he lost the ball or
 /// never turned. `Ball`: the greatest distance to the ball until then. `Clip`: the clip that turned him.</summary>
@@ -213,18 +213,17 @@ sealed class TrialMatch
             body.UpdateHitBoxes();
             // The jump of a header is only visual, so the ball is lowered by its height instead.
             FixVector3 ball = match.GetBall().CurrentPos() - new FixVector3(0, 0, play.touchValue);
-            (string Limb, double Distance) nearest = ("", 99);
+            double nearest = 99;
             foreach (string limb in new[] { "left_foot", "right_foot", "left_lowerarm", "right_lowerarm", "head",
                 "left_lowerleg", "right_lowerleg", "chest" })
             {
                 if (body.GetHitBoxBounds(limb) is not { } box) continue;
                 double Outside(long v, long min, long max) => Math.Max(0, Math.Max(min - v, v - max)) / metre;
-                double distance = new Point(Outside(ball.x, box.Min.x, box.Max.x), Outside(ball.y, box.Min.y, box.Max.y),
-                    Outside(ball.z, box.Min.z, box.Max.z)).Length;
-                if (distance < nearest.Distance) nearest = (limb, distance);
+                nearest = Math.Min(nearest, new Point(Outside(ball.x, box.Min.x, box.Max.x),
+                    Outside(ball.y, box.Min.y, box.Max.y), Outside(ball.z, box.Min.z, box.Max.z)).Length);
             }
-            return new(clip, wait, nearest.Distance, nearest.Limb, true, beaten);
+            return new(clip, wait, nearest, true, beaten);
         }
-        return new(clip, wait, 99, "", false);
+        return new(clip, wait, 99, false);
     }
 }

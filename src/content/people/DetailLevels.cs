@@ -14,7 +14,7 @@ sealed class DetailLevels
     /// <summary>With the endings of their file names.</summary>
     public (Surface Size, string Ending)[] OnPitch => [(near, ""), (far, "_far"), (farthest, "_far_far")];
 
-    /// <summary>Whether it is never used on the pitch.</summary>
+    /// <summary>Whether these surfaces are only used in the menus, never on the pitch.</summary>
     public bool IsMenuOnly { get; init; }
 
     /// <summary>`close`: a separate surface for the menus; `detail`: where it needs more detail.</summary>

@@ -55,7 +55,6 @@ static unsafe class Gl
     internal static delegate* unmanaged<uint, float, float, float, float, void> VertexAttrib4f;
     internal static delegate* unmanaged<int, int, int, nint, void> DrawElements;
     internal static delegate* unmanaged<int, int, int, nint, int, void> DrawElementsInstanced;
-    internal static delegate* unmanaged<int, int, int, void> DrawArrays;
     internal static delegate* unmanaged<void> Flush;
     internal static delegate* unmanaged<int, int*, void> GetIntegerv;
     internal static delegate* unmanaged<int, uint> CreateShader;

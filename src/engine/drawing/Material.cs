@@ -30,7 +30,7 @@ public sealed class Material
     public Vector2 Tiling { get; set; } = Vector2.One;
     public Vector2 Offset { get; set; }
     public Blend Blend { get => blend; set { blend = value; Touch(); } }
-    /// <summary>Visible from behind, too, as nets and leaves are.</summary>
+    /// <summary>Whether surfaces are visible from behind, too, as with nets and leaves.</summary>
     public bool TwoSided { get => twoSided; set { twoSided = value; Touch(); } }
     /// <summary>Materials with higher values are drawn later. Those that hide much of a large surface should be drawn before
     /// it.</summary>

@@ -44,7 +44,7 @@ public sealed class Mesh
         set => bounds = value;
     }
 
-    /// <summary>Must be called after any change to the data.</summary>
+    /// <summary>Makes the renderer upload the mesh again. Must be called after any change to the data.</summary>
     public void MarkChanged()
     {
         Version++;

@@ -31,7 +31,7 @@ public static class NGraphicsPool
         if (idle.Count > capacity) Free(0);
     }
 
-    /// <summary>For times in which no multisampled images are rendered.</summary>
+    /// <summary>Frees all pooled images. Call when no multisampled images are rendered for a while.</summary>
     public static void Clear()
     {
         while (idle.Count > 0) Free(idle.Count - 1);

@@ -82,7 +82,7 @@ sealed partial class ShaderFile
         return files[name] = text == null && name != "Plain" ? Find("Plain") : new(name, text ?? "");
     }
 
-    /// <summary>Call this when shader files may have changed.</summary>
+    /// <summary>Forgets all shader files, so that changed ones are read again.</summary>
     internal static void Reload() => files.Clear();
 
     /// <summary>Drops the compiled programs, which are lost with the window.</summary>

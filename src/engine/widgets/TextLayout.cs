@@ -39,7 +39,7 @@ sealed class TextLayout(Text widget)
     /// <summary>Returns where the next letter begins.</summary>
     internal float GetEnd(int letter) => Letters[letter].At.X + Letters[letter].Glyph.Advance * Shrink;
 
-    /// <summary>Call this when the text or its format has changed.</summary>
+    /// <summary>Makes the text be laid out again, because it or its format has changed.</summary>
     internal void Invalidate() => LetterSize = -1;
 
     /// <summary>Lays the text out, unless that was done for the same values.</summary>

@@ -13,8 +13,8 @@ public sealed class Pointer
 
     /// <summary>0: the mouse; otherwise a finger.</summary>
     public int Id { get; internal init; }
-    /// <summary>Also true for touch screens that act as a mouse. They are recognised by a resting pointer that is suddenly
-    /// pressed elsewhere.</summary>
+    /// <summary>Whether this pointer is a finger. Touch screens that act as a mouse are recognised by a resting pointer that is
+    /// suddenly pressed elsewhere.</summary>
     public bool IsFinger { get; internal set; }
     internal int RestingTicks;
     /// <summary>Distance moved since the last tick, and whether the focus does not yet follow the pointer to what is under

@@ -207,7 +207,7 @@ public sealed class Launch : Component
         worker.Wait();
     }
 
-    /// <summary>At the lowest quality, only players cast shadows, not the people beside the pitch.</summary>
+    /// <summary>Removes the shadows of people beside the pitch at the lowest quality.</summary>
     static void ApplyLightCulling()
     {
         const int lowestQuality = 2, bystanderLayer = 2;

@@ -36,10 +36,11 @@ sealed class OnlineSession : IView
         };
     }
 
-    /// <summary>The user has closed the time-out panel.</summary>
+    /// <summary>Ends the time-out, when the user has closed its panel.</summary>
     void IView.OnMessage(IMessage message) => Online.EndTimeOut();
 
-    /// <summary>Called once per tick, before the match advances. `hasMenu`: a menu is open over the match.</summary>
+    /// <summary>Sends the user's input, and watches time-outs, the connection and the end of the match. Call once per tick,
+    /// before the match advances. `hasMenu`: a menu is open over the match.</summary>
     public void Update(bool hasMenu)
     {
         if (Online.IsDue(App.Rate)) SendInput(hasMenu);

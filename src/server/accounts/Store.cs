@@ -369,7 +369,8 @@ public sealed partial class Store : IDisposable
         command.ExecuteNonQuery();
     }
 
-    /// <summary>For data that is not essential: a full disk must not lock players out.</summary>
+    /// <summary>Runs an SQL command and ignores errors, for data that is not essential: a full disk must not lock players
+    /// out.</summary>
     void TryRun(string sql, params ReadOnlySpan<(string Name, object Value)> parameters)
     {
         try { Run(sql, parameters); }

@@ -48,7 +48,7 @@ sealed class DesyncDetector
         return new($"step {step}: {what}", step, side == 0 ? [report, other] : [other, report]);
     }
 
-    /// <summary>Call this when both clients begin again.</summary>
+    /// <summary>Forgets everything that was reported, because both clients begin again.</summary>
     public void Reset()
     {
         foreach (List<byte> client in checks) client.Clear();

@@ -79,13 +79,13 @@ sealed class DisputeQueue(ServerOptions options)
         catch (Exception fault) { options.Log($"A disputed match could not be ended: {fault}"); }
     }
 
-    /// <summary>For a server that ends soon: ends all waiting disputes without a verdict.</summary>
+    /// <summary>Ends all waiting disputes without a verdict, because the server ends soon.</summary>
     public void Close()
     {
         foreach (Dispute dispute in DropAll()) End(dispute, null);
     }
 
-    /// <summary>For a server that ends now and stores nothing any more: drops all waiting disputes.</summary>
+    /// <summary>Drops all waiting disputes, because the server ends now and stores nothing any more.</summary>
     public Dispute[] DropAll()
     {
         lock (gate)

@@ -71,8 +71,8 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         });
     }
 
-    /// <summary>These clients have reported the end of a match that was not over. Results reported since then still
-    /// count.</summary>
+    /// <summary>Rejects the results of clients that have reported the end of a match that was not over. Results reported since
+    /// then still count.</summary>
     void RejectResults(MatchClient[] reporters)
     {
         foreach (MatchClient reporter in reporters)
@@ -145,7 +145,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
     public void GiveUp(int loser, string reason) => End([0, 0], reason,
         client => Result([0, 0], 1 - loser, true, client.Side == loser ? gaveUp : opponentGaveUp));
 
-    /// <summary>Declares a player the loser whose game has reported something false for the second time.</summary>
+    /// <summary>Ends the match as lost for a player whose game has sent false data.</summary>
     void Disqualify(int loser)
     {
         relay.Log.Info(clients[loser].Player.Network,
@@ -162,7 +162,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         End([0, 0], "differs", client => client.Goals is { } goals ? Result(goals, -1, false, played, "differs") : null);
     }
 
-    /// <summary>Both clients continue alone, and the match does not count. But a player whose matches have diverged with three
+    /// <summary>Lets both clients continue alone; the match does not count. But a player whose matches have diverged with three
     /// different opponents loses: that is no longer the fault of the connection.</summary>
     void EndDesynced()
     {
@@ -216,7 +216,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         }
     }
 
-    /// <summary>Something has failed here: both clients continue alone.</summary>
+    /// <summary>Lets both clients continue alone, because something has failed here.</summary>
     public void Abandon()
     {
         if (IsOver) return;

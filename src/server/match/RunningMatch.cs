@@ -207,7 +207,7 @@ sealed class RunningMatch
                 outcome.CallOff("busy");
     }
 
-    /// <summary>Called when the player has disconnected or started the next match.</summary>
+    /// <summary>Treats the player as absent, when he has disconnected or started the next match.</summary>
     public void Leave(Player player)
     {
         lock (gate)
@@ -338,7 +338,8 @@ sealed class RunningMatch
 
     // Clients that have diverged
 
-    /// <summary>Some input contains a check byte. Those of a client that has reconnected during the match do not count.</summary>
+    /// <summary>Compares the check bytes that the clients add to some of their input. Those of a client that has reconnected
+    /// during the match do not count.</summary>
     void CompareCheck(MatchClient client, ReadOnlySpan<byte> input)
     {
         if (input.Length == 13 && ServerMessage.IdOf(input) == MessageId.Input && !client.IsReconnecting

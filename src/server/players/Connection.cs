@@ -73,7 +73,7 @@ sealed class Connection
 
     // Match results are stored until the client has received them
 
-    /// <summary>Call this after the message with the result.</summary>
+    /// <summary>Notes that the result has been sent. Call after the message that contains it.</summary>
     public void MarkSent(long result)
     {
         lock (sentResults) sentResults.Enqueue((result, lastSent));
@@ -96,7 +96,7 @@ sealed class Connection
         }
     }
 
-    /// <summary>From now on, both directions are encrypted and every message carries its number.</summary>
+    /// <summary>Encrypts both directions from now on, and numbers every message.</summary>
     public void BeginEncrypt(string key) => cipher = new MessageCipher(Encoding.ASCII.GetBytes(key));
 
     public void Send(int id, JsonObject content) => Send(ServerMessage.Of(id, content));
@@ -186,7 +186,8 @@ sealed class Connection
         }
     }
 
-    /// <summary>If UDP is blocked, match input arrives many times per second; all other messages are rare.</summary>
+    /// <summary>Whether the client may send a message with this ID now. If UDP is blocked, match input arrives many times per
+    /// second; all other messages are rare.</summary>
     bool IsWithinLimits(int id)
     {
         long now = Environment.TickCount64;

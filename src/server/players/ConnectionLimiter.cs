@@ -36,7 +36,7 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
         public LinkedListNode<Slot>? ListNode;
         public bool IsReleased;
 
-        /// <summary>Called when the client has signed in.</summary>
+        /// <summary>Stops counting the connection as unauthenticated, when its client has signed in.</summary>
         public void OnSignedIn()
         {
             lock (limiter.gate) limiter.RemoveUnauthenticated(this);

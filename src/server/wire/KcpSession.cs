@@ -14,7 +14,7 @@ public sealed class KcpSession
     const byte commandPush = 81, commandAck = 82, commandRequestWindow = 83, commandSendWindow = 84;
     const int mtu = 1400, mss = mtu - HeaderSize;
     const int noDelayMinRto = 30, defaultMinRto = 100, initialRto = 200, maxRto = 60000;
-    const int minWindow = 2, maxTransmissions = 20;
+    const int minWindow = 2;
     const int minProbeWait = 7000, maxProbeWait = 120000;
     /// <summary>In ms. Only a timestamp that comes back within this time proves that the peer reads our datagrams. Guessing one
     /// would cost an attacker more data than there is to gain.</summary>
@@ -86,8 +86,6 @@ public sealed class KcpSession
         this.output = output;
     }
 
-    /// <summary>Whether a segment was sent 20 times without an acknowledgement.</summary>
-    public bool IsDead { get; private set; }
     /// <summary>Whether the peer has proved that it reads our datagrams, by returning one of their timestamps.</summary>
     public bool IsPeerVerified { get; private set; }
     /// <summary>Number of segments that are not acknowledged yet.</summary>
@@ -116,7 +114,7 @@ public sealed class KcpSession
         return 0;
     }
 
-    /// <summary>Call this when the peer's address changes: the new one is not verified yet.</summary>
+    /// <summary>Treats the peer's new address as not verified yet.</summary>
     public void Move() => (timestampOffset, IsPeerVerified) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
 
     // Messages in and out
@@ -414,7 +412,7 @@ public sealed class KcpSession
                 continue;
             }
             segment.Timestamp = now;
-            if (++segment.Transmissions >= maxTransmissions) IsDead = true;
+            segment.Transmissions++;
             Write(commandPush, segment.Fragment, now + timestampOffset, segment.Number, segment.Data.Readable);
         }
         if (skipped)
@@ -460,6 +458,6 @@ public sealed class KcpSession
 
     void Recycle(Segment segment) => unusedSegments.Push(segment);
 
-    /// <summary>Also correct after the numbers have wrapped around to 0.</summary>
+    /// <summary>Difference between two segment numbers. Correct even after the numbers have wrapped around to 0.</summary>
     static int Difference(uint later, uint earlier) => (int)(later - earlier);
 }

@@ -6,8 +6,8 @@ public static class MessageId
 {
     // The match, often over UDP
 
-    /// <summary>Game: latest step, `InputBits`, who plays (0: the computer, 1: the player, -1: as before), and sometimes a check
-    /// byte.</summary>
+    /// <summary>Game: latest step, `InputBits`, who plays (0: the computer, 1: the player, -1: as before), and for every 100 ms
+    /// of the match a check byte, see `DesyncDetector`.</summary>
     public const int Input = 105;
     /// <summary>Server: for both players, `InputBits` and who plays.</summary>
     public const int Inputs = 106;

@@ -35,7 +35,7 @@ public sealed class PooledByteBuf
         }
     }
 
-    /// <summary>Must be called when the buffer is no longer used. Further calls have no effect.</summary>
+    /// <summary>Returns the buffer to the pool. Must be called when it is no longer used; further calls have no effect.</summary>
     public void Release()
     {
         lock (pool)

@@ -19,7 +19,7 @@ sealed class GoalCelebration
 
     public void Reset() => Time = 0;
 
-    /// <summary>Called once per step.</summary>
+    /// <summary>Measures the time since the goal, and starts its slow motion. Call once per step.</summary>
     public void Advance()
     {
         Time = match.GetRestartFlag() ? Time + GameDefines.kLogicFrameTime : 0;

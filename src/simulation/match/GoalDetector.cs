@@ -12,7 +12,7 @@ public sealed class GoalDetector
 
     /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
     public bool GoalScored { get; private set; }
-    /// <summary>Also true if the ball goes in while it is out of play, or on predicted inputs.</summary>
+    /// <summary>Whether the ball is in a goal, even if it went in while out of play or on predicted inputs.</summary>
     public bool BallInGoal { get; private set; }
     public int ScoringSide { get; private set; } = -1;
     public MatchPlayer? Scorer { get; private set; }
@@ -23,7 +23,7 @@ public sealed class GoalDetector
         Scorer = null;
     }
 
-    /// <summary>Called in each step. `from`: where the ball was in the last one.</summary>
+    /// <summary>Counts a goal if the ball has gone in since the last step. `from`: where the ball was then.</summary>
     public void CheckGoal(FixVector3 from)
     {
         int conceding = BallCrossedGoalLine(match.GetTeam(0)!, from) ? 0 : BallCrossedGoalLine(match.GetTeam(1)!, from) ? 1 : -1;
@@ -83,7 +83,8 @@ public sealed class GoalDetector
             match.Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)match.GetMatchTimeMs());
     }
 
-    /// <summary>In a championship the score decides who goes through, so its two counts are compared.</summary>
+    /// <summary>Logs an error if the score and the teams' goals differ: in a championship, the score decides who goes
+    /// through.</summary>
     void CompareGoalCounts()
     {
         int home = match.GetTeam(0)!.GetGoalCount(), away = match.GetTeam(1)!.GetGoalCount();

@@ -14,7 +14,7 @@ public sealed class MatchClock
 
     public void Set(ulong time) => Shown = RunningTime = StepClock = time;
 
-    /// <summary>Called once per step. `isRunning`: whether the match clock runs.</summary>
+    /// <summary>Advances the clocks by one step. `isRunning`: whether the match clock runs.</summary>
     public void Advance(bool isRunning)
     {
         StepClock += GameDefines.kLogicFrameTime;

@@ -71,20 +71,20 @@ public sealed partial class MatchSimulation
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;
     /// <summary>Team of the user at this machine; -1: none.</summary>
     public int GetUserSide() => userSide;
-    /// <summary>Lessons may give the user the other team.</summary>
+    /// <summary>Gives the user another team, as some lessons do.</summary>
     public void SetLocalSide(int side) => userSide = side;
-    /// <summary>For notices, camera and panels, which need a team even if no user plays.</summary>
+    /// <summary>The user's team, or team 0 if no user plays, since notices, camera and panels need one.</summary>
     public MatchTeam GetLocalTeam() => teams[localSide];
     public MatchTeam GetOpponentTeam() => teams[otherSide];
     int localSide => userSide == 1 ? 1 : 0;
     int otherSide => 1 - localSide;
     public int GetTeamStat(int side) => statistics.GetGoalCount(side);
 
-    /// <summary>Also finds players who are not on the pitch.</summary>
+    /// <summary>Finds a player by his index, whether he is on the pitch or not.</summary>
     public MatchPlayer? FindPlayerById(int playerIndex) =>
         teams[0].GetPlayerByIndex(playerIndex) ?? teams[1].GetPlayerByIndex(playerIndex);
 
-    /// <summary>Only players on the pitch.</summary>
+    /// <summary>Adds the team's players who are on the pitch.</summary>
     public void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
 
     /// <summary>Replaces the contents of the list by all players on the pitch.</summary>

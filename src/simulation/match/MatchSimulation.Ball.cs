@@ -16,7 +16,7 @@ public sealed partial class MatchSimulation : IBallMatch
         View.Show(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
     }
 
-    /// <summary>The last shot is on target.</summary>
+    /// <summary>Credits the last shot as one on target.</summary>
     void IBallMatch.OnGoalBound()
     {
         MatchPlayer? shooter = GetPossessionTeamLeadPlayer();
@@ -44,7 +44,7 @@ public sealed partial class MatchSimulation : IBallMatch
         teams[1].UpdateReachTime();
     }
 
-    /// <summary>The ball has been touched, so it no longer has an intended receiver.</summary>
+    /// <summary>Forgets the intended receiver of the ball, because it has been touched.</summary>
     void ClearTeamTouchFocus()
     {
         foreach (MatchTeam team in teams)

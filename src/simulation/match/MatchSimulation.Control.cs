@@ -31,6 +31,6 @@ public sealed partial class MatchSimulation
     public void BindInputController(int side, int index) =>
         teams[side].AddControlSlot(GetInputController(index), index == 2 ? SlotColour.Red : SlotColour.Blue);
 
-    /// <summary>The AI plays this team from now on.</summary>
+    /// <summary>Lets the AI play this team from now on.</summary>
     public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);
 }

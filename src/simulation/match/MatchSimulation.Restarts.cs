@@ -28,7 +28,7 @@ public sealed partial class MatchSimulation
         };
     }
 
-    /// <summary>The restart has been taken. Players remember nothing from before it.</summary>
+    /// <summary>Resumes play when the restart has been taken. Players remember nothing from before it.</summary>
     public void EndSetPiece()
     {
         playStopped = false;
@@ -58,7 +58,7 @@ public sealed partial class MatchSimulation
         ResetTeamsBodyIK();
     }
 
-    /// <summary>Called when the display jumps to another scene: heads must find the ball again instead of turning there from
+    /// <summary>Makes all heads look for the ball anew when the display jumps to another scene, instead of turning there from
     /// their old pose.</summary>
     internal void ResetTeamsBodyIK()
     {

@@ -18,7 +18,8 @@ public sealed partial class MatchSimulation
     /// <summary>Whether the next step runs on predicted inputs.</summary>
     public bool IsPredicting() => isPredicting;
     public void SetPredicting(bool value) => isPredicting = value;
-    /// <summary>Off while play is stopped: a prediction must not decide on a restart.</summary>
+    /// <summary>Whether steps may run on predicted inputs. Not while play is stopped: a prediction must not decide on a
+    /// restart.</summary>
     public bool IsPredictionAllowed() => isPredictionAllowed;
     public void SetPredictionAllowed(bool value) => isPredictionAllowed = value;
 

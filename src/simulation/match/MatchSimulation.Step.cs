@@ -10,8 +10,8 @@ public sealed partial class MatchSimulation
 
     public int GetStepCount() => stepCount;
 
-    /// <summary>First half of a step: the consequences of the last one, the referee, the ball's flight, what players
-    /// see.</summary>
+    /// <summary>First half of a step: the consequences of the last one, the referee, the ball's flight, what players see. Despite
+    /// its name, applies no input: `MatchRunner` does that between the two halves.</summary>
     public void ApplyFrameInput()
     {
         if (gameOver) ballInPlay = false;

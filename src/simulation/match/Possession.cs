@@ -37,7 +37,7 @@ public sealed class Possession
     /// <summary>1 when a player of the team in possession has just taken the ball, falling to 0 over `duration` ms.</summary>
     public SFix GetPossessionHolderTimeDecay(int duration) => Team.GetBallHolderTimeDecay(duration);
 
-    /// <summary>Called before a restart. The owner remains until the next step.</summary>
+    /// <summary>Forgets who has touched the ball, before a restart. The owner remains until the next step.</summary>
     public void Reset()
     {
         Array.Fill(lastTouchSide, -1);
@@ -59,7 +59,7 @@ public sealed class Possession
 
     public int GetLastTouchSide(BallTouchKind kind) => lastTouchSide[(int)kind];
 
-    /// <summary>Called when a team touches the ball.</summary>
+    /// <summary>Records which team has touched the ball, and checks for offside.</summary>
     public void RecordTouch(int side, BallTouchKind kind)
     {
         lastTouchSide[(int)kind] = side;

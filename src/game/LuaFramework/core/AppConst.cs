@@ -126,6 +126,6 @@ public static class AppConst
     /// <summary>Developer mode: `./play start --develop`.</summary>
     internal static bool IsDeveloperMode { get; set; }
 
-    /// <summary>Call once, before anything is loaded.</summary>
+    /// <summary>Turns on debugging for developers. Call once, before anything is loaded.</summary>
     public static void InitConfig() => DebugMode = IsEditModel = IsDeveloperMode;
 }

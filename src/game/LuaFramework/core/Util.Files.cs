@@ -27,7 +27,7 @@ partial class Util
         ? new DirectoryInfo(Resolve(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length)
         : new FileInfo(Resolve(path)).Length;
 
-    /// <summary>Appends a line break.</summary>
+    /// <summary>Replaces the file by `content` and a line break.</summary>
     public static void WriteFile(string content, string path)
     {
         string file = Resolve(path);

@@ -16,7 +16,7 @@ partial class Util
     public static long Long(object value) => Convert.ToInt64(value);
     public static float Float(object value) => MathF.Round(Convert.ToSingle(value), 2);
 
-    /// <summary>For presentation only: matches have their own random numbers.</summary>
+    /// <summary>A random number for presentation only: matches have their own random numbers.</summary>
     public static int Random(int min, int max) => System.Random.Shared.Next(min, Math.Max(min, max));
     public static float Randomf(float min, float max) => min + (max - min) * System.Random.Shared.NextSingle();
 
@@ -53,7 +53,7 @@ partial class Util
         return new(1, 0, 0, 1);
     }
 
-    /// <summary>For each axis of the players' radar chart, the stats that it is made of and their weights in percent.</summary>
+    /// <summary>The stats that make up each axis of the players' radar chart, with their weights in percent.</summary>
     public static Dictionary<int, Dictionary<int, int>> GetSixDimensionDic()
     {
         if (sixDimensionDic is { } known && known.Of == GameContent.Instance.Tables) return known.Groups;

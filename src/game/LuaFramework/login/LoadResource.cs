@@ -6,7 +6,7 @@ public sealed class LoadResource : Component
     Node logo = null!, dialog = null!;
     Text title = null!, tip = null!, percent = null!;
     Slider bar = null!;
-    /// <summary>Rolls along with the progress bar.</summary>
+    /// <summary>A ball that rolls along with the progress bar.</summary>
     Widget ball = null!;
     LoadProgressState progress = new();
 

@@ -92,7 +92,7 @@ public sealed class LoginPanelView : View
         }
     }
 
-    /// <summary>If the opening film is running, the panel appears when it has ended.</summary>
+    /// <summary>Shows or hides the panel. If the opening film is running, the panel appears when it has ended.</summary>
     public void Show(bool visible)
     {
         shouldShow = visible;
@@ -109,7 +109,7 @@ public sealed class LoginPanelView : View
 
     public void ShowVersion() => Require<Text>("Version").Value = VersionManager?.Version ?? "";
 
-    /// <summary>For users who return to this panel: shows their club's captain.</summary>
+    /// <summary>Shows the captain of the user's club, when he returns to this panel.</summary>
     public void ShowPlayerBg()
     {
         root.Pages("BgRefresh").Index = 1;
@@ -143,7 +143,7 @@ public sealed class LoginPanelView : View
         }
     }
 
-    /// <summary>Called when the scripts know the servers. The user can then sign in.</summary>
+    /// <summary>Shows the servers, as soon as the scripts know them. The user can then sign in.</summary>
     void ShowLoginInfo(ScriptTable info)
     {
         Require<Widget>("n43").Visible = true;
@@ -172,7 +172,7 @@ public sealed class LoginPanelView : View
         if (page == 1) servers.ShowSelectedServer();
     }
 
-    /// <summary>Same as clicking the Play button.</summary>
+    /// <summary>Signs in, as if the Play button was clicked.</summary>
     public void AutoLogin() => OnLoginClick();
 
     void OnLoginClick()
@@ -219,7 +219,7 @@ public sealed class LoginPanelView : View
         Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
-    /// <summary>Another account has other clubs, so the scripts request the servers again.</summary>
+    /// <summary>Requests the servers again if the account has changed, since another one has other clubs.</summary>
     void OnSDKLoginSuccess()
     {
         string uid = GameSDKManager!.GetUid();
@@ -228,7 +228,7 @@ public sealed class LoginPanelView : View
         Util.CallMethod("Network", "OnCSServerInfo", GameSDKManager!.GetChannelType());
     }
 
-    /// <summary>For the Back key: closes the topmost window. Returns false if none is open.</summary>
+    /// <summary>Closes the topmost window, for the Back key. Returns false if none is open.</summary>
     public bool TryCloseWindow()
     {
         foreach (string window in (ReadOnlySpan<string>)["tips", "win", "serverList"])

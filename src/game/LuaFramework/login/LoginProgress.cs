@@ -43,10 +43,10 @@ sealed class LoginProgress
         caption.Value = sizeText.Value = speedText.Value = "";
     }
 
-    /// <summary>Progress never decreases.</summary>
+    /// <summary>Sets the progress of a stage. It never decreases.</summary>
     internal void Set(int stage, float percent) => stagePercent[stage] = Math.Max(stagePercent[stage], percent);
 
-    /// <summary>Also ends a stage that has already begun.</summary>
+    /// <summary>Counts a stage as complete, even if it has already begun.</summary>
     internal void Skip(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
 
     /// <summary>`loaded` and `total` in kilobytes, `speed` in kilobytes per second.</summary>
@@ -56,7 +56,7 @@ sealed class LoginProgress
         Set((int)ResLoadStage.Download, loaded >= total ? 100 : loaded * 100 / total);
     }
 
-    /// <summary>Call in each tick while the panel is visible.</summary>
+    /// <summary>Moves the animations and the progress bar. Call in each tick while the panel is visible.</summary>
     internal void Update()
     {
         IsAnimationSkipped |= Input.AnyHeld;

@@ -134,7 +134,7 @@ sealed class LoginServers
         MainManager.Instance.SetLogUserInfo(server);
     }
 
-    /// <summary>Once the user has played on a server, it is the default at the next start.</summary>
+    /// <summary>Makes the selected server the default at the next start, if the user has played on it.</summary>
     internal void SetDefaultServer()
     {
         if (selectedServer == null || !MainManager.Instance.ConnectGameServerSuc) return;

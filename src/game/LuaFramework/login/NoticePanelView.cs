@@ -169,7 +169,7 @@ public sealed class NoticePanelView : View
         contentPane.Scroll = default;
     }
 
-    /// <summary>After the news at the first start, signs in.</summary>
+    /// <summary>Closes the news. At the first start, then signs in.</summary>
     public void CloseView()
     {
         Instance = null;

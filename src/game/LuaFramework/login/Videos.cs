@@ -116,7 +116,7 @@ public sealed class IntroVideo : Component
 
     public void NextItem() => mediaPlayer?.Next();
 
-    /// <summary>Runs after the last film.</summary>
+    /// <summary>Ends the presentation and tells the scripts, after the last film.</summary>
     void OnVideoEvent()
     {
         mediaPlayer?.Close();

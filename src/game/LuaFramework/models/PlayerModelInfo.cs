@@ -60,7 +60,7 @@ public sealed class PlayerModelInfo : ResettableItem
         (root ?? renderCamera.Alive()?.Node).Alive()?.Destroy();
     }
 
-    /// <summary>Call after all parts have been changed.</summary>
+    /// <summary>Applies boots, body height and layer, after all parts have been changed.</summary>
     internal void Finish(PlayerData data)
     {
         Animate();
@@ -160,7 +160,7 @@ public sealed class PlayerModelInfo : ResettableItem
             crest.Material.Texture = PlayerKit.Crest(row.Pic);
     }
 
-    /// <summary>Players who celebrate get the facial expression for it.</summary>
+    /// <summary>Opens the mouth of a player who celebrates.</summary>
     internal void SetExpression(string action)
     {
         if (headModel.Alive()?.Find<Model>() is { } face)

@@ -88,7 +88,7 @@ public sealed partial class PlayerModelManager : Manager
         }
     }
 
-    /// <summary>Cached, even if there is none.</summary>
+    /// <summary>Returns the animation controller with this name, or null if there is none. Cached in both cases.</summary>
     AnimatorController? GetAnimCtrlGo(string ctrlName)
     {
         if (!animCtrlGo.TryGetValue(ctrlName, out AnimatorController? known))

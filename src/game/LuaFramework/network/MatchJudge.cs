@@ -70,7 +70,7 @@ sealed class MatchJudge : IDisposable
         scripts?.Dispose();
     }
 
-    /// <summary>If the work fails, for example because scripts cannot run, there is no verdict.</summary>
+    /// <summary>Runs a part of the work. If it fails, for example because scripts cannot run, there is no verdict.</summary>
     void Try(TaskCompletionSource<MatchVerdict?> result, Action work)
     {
         try

@@ -117,16 +117,17 @@ public sealed class NetworkManager : Manager
 
     public void SendUdpMessage(PooledByteBuf buffer) => Connection.SendInput(buffer);
 
-    /// <summary>Without a network, fails at once, so that the scripts can offer alternatives.</summary>
+    /// <summary>Connects to the login server. Without a network, fails at once, so that the scripts can offer
+    /// alternatives.</summary>
     public void SendConnectLoginServer(string ip, int port) => Connection.ConnectLogin(ip, port);
     public void SendConnectTo(string ip, int port, bool bg = false) => Connection.ConnectGame(ip, port, bg);
     public void SendUdpConnectTo(string ip, int port) => Connection.ConnectUdp(ip, port);
     /// <summary>`secret`: eight bytes from the server.</summary>
     public void BeginEncrypt(byte[] secret) => Connection.BeginEncrypt(secret);
     public void AuthUdp() => Connection.AuthUdp();
-    /// <summary>Then repeats itself every 30 s.</summary>
+    /// <summary>Sends a ping now, and another one every 30 s.</summary>
     public void SendPing() => Connection.SendPing();
-    /// <summary>Called when the connection is restored. Reports the number of failures to the server's operator.</summary>
+    /// <summary>Reports the number of failures to the server's operator, when the connection has been restored.</summary>
     public void ResetConnCount()
     {
         if (reconnectCount > 0)

@@ -140,7 +140,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         resumesWithNext = false;
     }
 
-    /// <summary>The input that was played before this client joined.</summary>
+    /// <summary>Reads the input that was played before this client joined.</summary>
     void ReadRecord(ByteBuffer data)
     {
         int total = data.ReadInt();
@@ -172,7 +172,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     void ChangeHelp(int side, bool auto, int time) => Runner.Queue((ulong)time,
         match => (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto));
 
-    /// <summary>The server has found that the two matches have diverged.</summary>
+    /// <summary>Continues alone, since the server has found that the two matches have diverged.</summary>
     void OnStateVerify()
     {
         if (IsAlone) return;
@@ -185,7 +185,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         Runner.ContinueAlone();
     }
 
-    /// <summary>A player has given up. Play goes on for `ms` of match time before the match ends.</summary>
+    /// <summary>Ends the match after another `ms` of match time, because a player has given up.</summary>
     public void EndSoon(MatchEndType reason, ulong ms)
     {
         if (Runner.IsCatchingUp) ms = 0;
@@ -290,7 +290,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.Release();
     }
 
-    /// <summary>The local user has watched the replay. Play resumes when the opponent has, too.</summary>
+    /// <summary>Reports that the local user has watched the replay. Play resumes when the opponent has, too.</summary>
     public void EndReplay()
     {
         if (replayAnswered || !Match.IsPlayback()) return;

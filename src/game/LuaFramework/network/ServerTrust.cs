@@ -87,7 +87,7 @@ public static class ServerTrust
         lock (rejectedKeys) return rejectedKeys.TryGetValue(host, out string? key) ? ServerFingerprint.GetCode(key) : "";
     }
 
-    /// <summary>The user has confirmed the new key.</summary>
+    /// <summary>Trusts the server's new key, which the user has confirmed.</summary>
     internal static void AcceptRejectedKey(string host)
     {
         lock (rejectedKeys)

@@ -34,7 +34,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
 
     public bool IsConnected() => stream != null && client?.Connected == true;
 
-    /// <summary>Without a network, only a server on this computer is tried.</summary>
+    /// <summary>Connects to a server. Without a network, only tries one on this computer.</summary>
     public void ConnectWhenOnline(string host, int port)
     {
         if (host == AppConst.TestIP || host == "localhost" || Util.NetAvailable) Connect(host, port, false);
@@ -200,7 +200,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
         }
     }
 
-    /// <summary>After this, nothing is reported any more.</summary>
+    /// <summary>Closes the connection. Nothing is reported any more after this.</summary>
     public void Close()
     {
         lock (gate)

@@ -242,7 +242,7 @@ public sealed partial class CmWaitView : View
         confirmStyle.Index = (int)style;
     }
 
-    /// <summary>Only the mouse can confirm the open question, with a button of this text.</summary>
+    /// <summary>Gives the open question a button with this text that only the mouse can press.</summary>
     internal void ConfirmByMouseOnly(string text) => (confirmButton.Title, confirmButton.Focusable) = (text, false);
 
     void OnCountdownTick()
@@ -267,7 +267,7 @@ public sealed partial class CmWaitView : View
         } is { } key) gameOverReason.Value = LTLocalization.GetText(key);
     }
 
-    /// <summary>For the Back key: answers "No". Returns false if no question is open.</summary>
+    /// <summary>Answers "No" to the open question, for the Back key. Returns false if there is none.</summary>
     public bool CloseTips()
     {
         if (Shown is not (Page.Tips or Page.Confirm)) return false;

@@ -25,8 +25,8 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         }
     }
 
-    /// <summary>Without a network this fails at once and leads to another question: with this button alone the user would be
-    /// stuck.</summary>
+    /// <summary>Tries to connect again. Without a network this fails at once and leads to another question: with this button
+    /// alone the user would be stuck.</summary>
     void Reconnect()
     {
         Util.CallMethod("Network", "OnReconnectBlock");
@@ -39,7 +39,7 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         else overlay.After(10, static () => AppFacade.Instance.SendMessageCommand(NotiConst.ReConnectMessage));
     }
 
-    /// <summary>The connection cannot be restored without the user.</summary>
+    /// <summary>Asks the user to sign in again, because the connection cannot be restored without him.</summary>
     internal void OnGivenUp()
     {
         if (IsInMatch) StopPresentation();

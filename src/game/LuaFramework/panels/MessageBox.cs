@@ -9,7 +9,7 @@ public sealed class MessageBox : View
 
     public static bool IsOpen => UIManager.Instance?.IsShown(PanelId.MessageBox) == true;
 
-    /// <summary>For the Back key. Returns false if the dialog is not open.</summary>
+    /// <summary>Closes the dialog, for the Back key. Returns false if it is not open.</summary>
     internal static bool TryClose()
     {
         if (!IsOpen) return false;

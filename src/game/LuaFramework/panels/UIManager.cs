@@ -35,7 +35,7 @@ public sealed class UIManager : Manager
 
     public void Show(PanelId id) => SetVisible(id, true);
     public void Hide(PanelId id) => SetVisible(id, false);
-    /// <summary>Also false if the panel was never opened.</summary>
+    /// <summary>Whether the panel is visible. False if it was never opened.</summary>
     public bool IsShown(PanelId id) => Find(id)?.UIPanel is { Visible: true };
 
     void SetVisible(PanelId id, bool visible)

@@ -16,8 +16,6 @@ public sealed class LuaManager : Manager, IScripts
     LuaLoader? loader;
     LuaLooper? loop;
 
-    /// <summary>Null after closing.</summary>
-    internal ScriptEngine? Engine => lua;
     /// <summary>The folders and packages that are searched, in order of precedence.</summary>
     internal List<string> Paths => [.. loader?.SearchPaths ?? []];
 
@@ -29,7 +27,8 @@ public sealed class LuaManager : Manager, IScripts
 
     protected override void OnDestroy() => Close();
 
-    /// <summary>Call when all files are available. Scripts in the source folder take precedence over packaged ones.</summary>
+    /// <summary>Starts the scripts, when all files are available. Those in the source folder take precedence over packaged
+    /// ones.</summary>
     public void InitStart()
     {
         AddScripts(loader!);

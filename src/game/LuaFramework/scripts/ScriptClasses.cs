@@ -63,7 +63,6 @@ static class ScriptClasses
     static readonly Dictionary<string, Type> names = all.ToDictionary(NameOf);
     static readonly HashSet<Type> listed = [.. all];
 
-    internal static IReadOnlyList<Type> All => all;
     /// <summary>Includes the tables and their rows. Scripts have no names for these types, but get them from
     /// `ConfigManager`.</summary>
     internal static bool Has(Type type) => listed.Contains(type) || type is { Namespace: nameof(Config), IsGenericType: false };

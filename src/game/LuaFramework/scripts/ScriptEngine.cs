@@ -406,7 +406,7 @@ public sealed class ScriptEngine : IDisposable
         Sweep(int.MaxValue);
     }
 
-    /// <summary>Call once per tick.</summary>
+    /// <summary>Releases some of the objects that scripts no longer use. Call once per tick.</summary>
     public void Tick()
     {
         if (isClosing && depth == 0) Dispose();
@@ -419,7 +419,7 @@ public sealed class ScriptEngine : IDisposable
         Objects.Sweep(maxCount);
     }
 
-    /// <summary>If a script is running, the state is closed in the next tick.</summary>
+    /// <summary>Closes the Lua state. If a script is running, this happens in the next tick.</summary>
     public void Dispose()
     {
         if (IsDisposed) return;

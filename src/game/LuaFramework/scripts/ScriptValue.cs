@@ -87,11 +87,6 @@ public sealed class ScriptTable : ScriptValue
             return keys;
         }
     }
-
-    /// <summary>Calls a function of the table, with the table itself as the first argument. Does nothing if it does not exist.
-    /// Throws the errors of the script.</summary>
-    public object?[]? Call(string name, params object?[] arguments) =>
-        Get<ScriptFunction>(name)?.Invoke([this, .. arguments]);
 }
 
 /// <summary>A function of a script. The same function always gives the same delegate, so that setting a timer again restarts
@@ -138,7 +133,7 @@ public sealed class ScriptFunction : ScriptValue
         Lua.Type(state, index) == Kind.Userdata ? Engine.Objects.Get(state, index)
         : Engine.Converter.Read(state, index);
 
-    /// <summary>As in Lua, everything but nil and false counts as true.</summary>
+    /// <summary>Whether a condition with this value holds. As in Lua, everything but nil and false does.</summary>
     internal bool IsTrue()
     {
         int count = Call([], out nint state);

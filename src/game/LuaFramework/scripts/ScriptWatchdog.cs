@@ -67,7 +67,7 @@ sealed class ScriptWatchdog : IDisposable
         }
     }
 
-    /// <summary>Call before the Lua state is closed.</summary>
+    /// <summary>Stops the watchdog. Call before the Lua state is closed.</summary>
     public void Dispose()
     {
         lock (gate) isDisposed = true;

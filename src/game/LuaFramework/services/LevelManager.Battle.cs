@@ -43,7 +43,7 @@ partial class LevelManager
         yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });
     }
 
-    /// <summary>Something that the match needs is missing, and the log says what. The user returns to the menus.</summary>
+    /// <summary>Returns the user to the menus, because something that the match needs is missing. The log says what.</summary>
     void GiveUp()
     {
         Log.Error("The match cannot be played: its files are damaged or missing.");

@@ -11,7 +11,8 @@ partial class LevelManager
 
     protected override void OnStart() => Every(checkVersionTime, () => CheckVersion(null));
 
-    /// <summary>Runs periodically and after each match. Users who have postponed an update are not asked again.</summary>
+    /// <summary>Checks for updates, periodically and after each match. Users who have postponed one are not asked
+    /// again.</summary>
     public void CheckVersion(object? param)
     {
         if (!needHotFix) CheckHotFix();
@@ -47,7 +48,7 @@ partial class LevelManager
         Open(EScene.Empty);
     }
 
-    /// <summary>Runs when the empty scene is open.</summary>
+    /// <summary>Shows the login panel again and installs an update that is due, when the empty scene is open.</summary>
     IEnumerator<Wait> LoginAgain()
     {
         const float delay = 0.5f;

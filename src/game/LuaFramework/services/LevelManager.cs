@@ -160,7 +160,7 @@ public sealed partial class LevelManager : Manager
         facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
     }
 
-    /// <summary>For when the scripts have no loading panel, or not yet.</summary>
+    /// <summary>Shows a simple loading panel, for when the scripts have none, or not yet.</summary>
     void ShowOwnPanel()
     {
         if (LoadingPanelView.Instance == null) UIManager?.Creat<LoadingPanelView>(PanelId.Loading)?.Show();

@@ -38,7 +38,7 @@ public sealed class ResourceManager : Manager
         Initialized = true;
     }
 
-    /// <summary>In lower case, with the extension of bundles.</summary>
+    /// <summary>The name of a bundle's file: in lower case, with the extension of bundles.</summary>
     static string FileName(string name)
     {
         name = name.ToLowerInvariant();
@@ -161,7 +161,7 @@ public sealed class ResourceManager : Manager
         storyBundles.Remove(FileName(name));
     }
 
-    /// <summary>Without `all`, keeps the bundle that all dialogues share.</summary>
+    /// <summary>Releases the bundles of dialogues. Without `all`, keeps the one that all dialogues share.</summary>
     public void UnloadStoryBundle(bool all)
     {
         foreach (string name in storyBundles.Where(name => all || name != storyCommonBundles).Reverse().ToArray())

@@ -30,7 +30,7 @@ public sealed class SoundManager : Manager
         return Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
     }
 
-    /// <summary>Also stops the music if the user has switched it off.</summary>
+    /// <summary>Whether the user has music switched on. If not, also stops the music that is still playing.</summary>
     public bool CanPlayBackSound()
     {
         bool on = IsOn("BackSound");
@@ -61,7 +61,7 @@ public sealed class SoundManager : Manager
         SetAudioChange(VOLUME, 0, next);
     }
 
-    /// <summary>Also cancels the piece that was about to begin.</summary>
+    /// <summary>Stops the music without a fade, and cancels the piece that was about to begin.</summary>
     public void CloseBacksoundImmediately() => ResetAudio();
 
     public void ResetAudio()

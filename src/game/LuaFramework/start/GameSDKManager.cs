@@ -141,7 +141,8 @@ public sealed class GameSDKManager : Manager
         return deviceID;
     }
 
-    /// <summary>Without an `id`, a random one is created once. It reveals nothing about the user or the computer.</summary>
+    /// <summary>Stores an ID for this device. Without an `id`, a random one is created once, which reveals nothing about the user
+    /// or the computer.</summary>
     void SetDeviceID(string id)
     {
         if (id == "") id = Settings.Get(AppConst.Holdbox_DeviceID, "");

@@ -52,8 +52,8 @@ partial class MainManager
         }
     }
 
-    /// <summary>The connection has been restored. The user stays in the current scene, even in a match against the
-    /// computer.</summary>
+    /// <summary>Continues after the connection has been restored. The user stays in the current scene, even in a match against
+    /// the computer.</summary>
     public void ReconnectGameServerSuccess(bool suc)
     {
         ConnectGameServerSuc = suc;

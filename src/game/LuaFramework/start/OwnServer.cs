@@ -10,7 +10,8 @@ static class OwnServer
 {
     static GameServer? server;
 
-    /// <summary>If the port is taken, another copy of the game is already running the server, and this one uses it.</summary>
+    /// <summary>Starts the local server. If the port is taken, another copy of the game is already running it, and this one uses
+    /// it.</summary>
     public static async Task Start()
     {
         if (await Start(IPAddress.Loopback) is { } started) server = started;
@@ -78,7 +79,7 @@ static class OwnServer
 
     public static bool IsRunning => server != null;
 
-    /// <summary>The copy of the game that ran the server has been closed: this one takes over, with the same data.</summary>
+    /// <summary>Starts the server here, with the same data, because the copy of the game that ran it has been closed.</summary>
     public static void TakeOver()
     {
         if (!IsRunning) Task.Run(Restart);

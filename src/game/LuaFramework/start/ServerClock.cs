@@ -61,7 +61,7 @@ public static class ServerClock
         (SyncServerTime, SyncClientTime) = (DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime(), DateTime.Now);
     }
 
-    /// <summary>The connection was lost, and the next one may have another latency.</summary>
+    /// <summary>Forgets the measured latency when the connection is lost: the next one may have another.</summary>
     internal static void ClearPings() => pings.Clear();
 
     /// <summary>The time at the server, such as "20:15". Empty if it is the same as the local time.</summary>

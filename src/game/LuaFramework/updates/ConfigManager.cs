@@ -68,7 +68,7 @@ public sealed class ConfigMgr
         configTable = null;
     }
 
-    /// <summary>In texts of the tables, "^" stands for a line break.</summary>
+    /// <summary>Replaces "^", which stands for a line break in texts of the tables.</summary>
     public static string NewLineHandle(string? text)
     {
         if (text == null) Simulation.MatchDebugLog.Log("字符串为空===>>>"); // the text is missing

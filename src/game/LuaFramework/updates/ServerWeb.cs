@@ -29,7 +29,7 @@ static class ServerWeb
         MaxResponseContentBufferSize = 16 << 20,
     };
 
-    /// <summary>Call on the main thread, since the known keys are in the settings.</summary>
+    /// <summary>Downloads a file. Call on the main thread, since the known keys are in the settings.</summary>
     public static Task<byte[]> Bytes(string address)
     {
         LoadKey(address);

@@ -133,7 +133,8 @@ static class PlayerKit
         return face.Material;
     }
 
-    /// <summary>Slow machines don't draw lips and eyes, which are hardly visible from the stands.</summary>
+    /// <summary>Gives heads a simpler shader on slow machines. It leaves out lips and eyes, which are hardly visible from the
+    /// stands.</summary>
     static void ReplaceHeadShaders(Node head)
     {
         foreach (Model part in head.All<Model>()) part.Material.Shader = "TexturedColored";

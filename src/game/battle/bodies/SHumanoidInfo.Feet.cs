@@ -69,7 +69,7 @@ public sealed partial class SHumanoidInfo
     /// <summary>Seconds since the last pose.</summary>
     internal float PoseSeconds { get; set; }
 
-    /// <summary>Called when the player was moved elsewhere.</summary>
+    /// <summary>Releases both feet from the ground, when the player was moved elsewhere.</summary>
     internal void ResetFeet()
     {
         leftFoot = rightFoot = default;

@@ -91,10 +91,10 @@ public sealed partial class SHumanoidInfo : Component
     public void AddTalentRoot(Node node) => talentRootRef = new(node);
     public void AddWingsRoot(Node node) => wingsRootRef = new(node);
 
-    /// <summary>On the ground below him, for the effect of an active skill.</summary>
+    /// <summary>The node on the ground below the player, to which the effect of an active skill is attached.</summary>
     public Node? GetTalentRoot() => talentRootRef?.GetTransform();
 
-    /// <summary>Hidden effects keep running.</summary>
+    /// <summary>Shows or hides the effects at the player. Hidden ones keep running.</summary>
     public void ShowEffectAndTalenRoot(bool show)
     {
         foreach (CachedTransform? root in (ReadOnlySpan<CachedTransform?>)[effectRootRef, talentRootRef, wingsRootRef])
@@ -114,7 +114,7 @@ public sealed partial class SHumanoidInfo : Component
     /// <summary>Adds the nodes that replays record.</summary>
     public void GetTransforms(List<Node> nodes) => nodes.AddRange(Bones);
 
-    /// <summary>Applies to the current pose only.</summary>
+    /// <summary>Makes the head look at a point, in the current pose only.</summary>
     public void SetLookTarget(Vector3 target, float effect)
     {
         if (headLook.Alive() is not { } look) return;

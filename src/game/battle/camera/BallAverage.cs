@@ -19,7 +19,7 @@ public sealed class BallAverage : Component
         Ins = this;
     }
 
-    /// <summary>Called once per tick, before the match advances.</summary>
+    /// <summary>Moves the node part of the way to the ball. Call once per tick, before the match advances.</summary>
     public void Process()
     {
         if (target == null || tickCount < warmUp)

@@ -141,7 +141,7 @@ public sealed class CameraFollow : Component
     public void ExchangeViewType2(bool makeDefault) =>
         ChangeViewType(CameraMoveType == ECameraMove.closeview ? ECameraMove.goalview : ECameraMove.closeview, makeDefault);
 
-    /// <summary>Used for the first replay of a goal.</summary>
+    /// <summary>Picks a view for the first replay of a goal.</summary>
     public static ECameraMove GetRandomViewType() => Random.Shared.Next(3) switch
     {
         0 => ECameraMove.followview,
@@ -197,7 +197,7 @@ public sealed class CameraFollow : Component
         ApplyClipPlanes();
     }
 
-    /// <summary>Ignored if the view needs a player to look at and there is none.</summary>
+    /// <summary>Changes the view. Ignored if the new one needs a player to look at and there is none.</summary>
     public void ChangeViewType(ECameraMove type, bool makeDefault)
     {
         viewRotation = null;

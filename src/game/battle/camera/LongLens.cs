@@ -28,7 +28,7 @@ sealed class LongLens
         far.Node.Add<SyncTargetParam>().srcCamera = near;
     }
 
-    /// <summary>Call it again whenever the camera's near and far planes change.</summary>
+    /// <summary>Turns the long lens on or off. Call again whenever the camera's near and far planes change.</summary>
     internal void Use(bool on)
     {
         if (far.Enabled != on)

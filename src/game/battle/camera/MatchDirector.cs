@@ -148,7 +148,8 @@ public sealed class MatchDirector : Component
         }
     }
 
-    /// <summary>Called when players have just been repositioned.</summary>
+    /// <summary>While players line up for a restart, shows the linesman with his flag up, the taker or, before a kick-off, the
+    /// scorer or the stadium.</summary>
     void ShowRestart(RestartState restart, float now)
     {
         if (match.GetOfficialsCrew().FlaggingLinesman is { } linesman)

@@ -34,7 +34,7 @@ sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera c
         ballPosition = isNear && restart.kind is SetPieceType.Penalty or SetPieceType.FreeKick ? at : null;
     }
 
-    /// <summary>Called in each frame in which the user aims.</summary>
+    /// <summary>Stores the taker and the view in which the user aims. Call in each frame while he does.</summary>
     public void Aim(MatchPlayer? taker) => (this.taker, end, aimView) = (taker, null, camera.Pose);
 
     public void Kick(ulong time) => end = time + shotShown * 1000;

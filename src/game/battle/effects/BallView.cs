@@ -46,7 +46,8 @@ public sealed class BallView : Component
             if (effects[i].viewFlag || now >= effects[i].endTime || match.IsPlayback()) RemoveEffect(i);
     }
 
-    /// <summary>Checked in every tick, because a ball can be caught without a kick.</summary>
+    /// <summary>Ends effects of the last kick when another player has the ball. Checked in every tick, because it can be caught
+    /// without a kick.</summary>
     void CheckHolder()
     {
         int before = holder;

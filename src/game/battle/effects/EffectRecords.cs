@@ -55,7 +55,7 @@ public sealed class PooledTimedEntry : ResettableItem
     public SkillDefine? skill;
     public event Action<PooledTimedEntry>? callback;
 
-    /// <summary>Also due if the clock was set back, as by a lesson that restarts.</summary>
+    /// <summary>Whether the waiting time is over, or the clock was set back, as by a lesson that restarts.</summary>
     internal bool IsDue(ulong now) => now >= otherClock || now < startClock;
 
     /// <summary>Returns the entry to its pool afterwards.</summary>

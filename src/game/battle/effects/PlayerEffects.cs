@@ -38,8 +38,6 @@ public sealed class PlayerEffects : Component
     /// <summary>After the player models, before the camera.</summary>
     public override int Order => 40;
 
-    public int Count => activeEffects.Count;
-
     internal static PlayerEffects Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
     {
         MatchEffectSpawner.PreloadEffects(match);
@@ -119,7 +117,8 @@ public sealed class PlayerEffects : Component
         return fresh;
     }
 
-    /// <summary>Also used by replays. Copies of the player stay where he was; other effects turn with him.</summary>
+    /// <summary>Creates an effect at a player, in live play or in a replay. Copies of the player stay where he was; other effects
+    /// turn with him.</summary>
     internal static Node? CreateEffectObject(string name, Node? parent, SHumanoidInfo rig, Color colour, EffectLook? look = null)
     {
         look ??= EffectLook.Default;
@@ -253,7 +252,7 @@ public sealed class PlayerEffects : Component
         }
     }
 
-    /// <summary>Just above the grass.</summary>
+    /// <summary>The end of a chain at this player, just above the grass.</summary>
     Vector3 GetChainPoint(MatchPlayer player) => scene.GetGroundPosition(player) with { Y = 0.05f };
 }
 

@@ -89,7 +89,7 @@ public sealed class PlayerInput : IUserInput
 
     void ClearSwipeDirection() => Swipe = SwipeDirection.None;
 
-    /// <summary>Called once per tick.</summary>
+    /// <summary>Reads all devices, whose buttons mean something else with the ball than without it. Call once per tick.</summary>
     internal void Read()
     {
         bool attacks = match!.GetLocalTeam().HasBallToPlay;
@@ -115,7 +115,7 @@ public sealed class PlayerInput : IUserInput
             AutoMode: !match.Options.IsOnline && GameSettings.Instance.AutoMode, Kind: kind);
     }
 
-    /// <summary>Keys that are held now have no effect until they are pressed again, like the button that ended a pause.</summary>
+    /// <summary>Ignores the keys that are held now until they are pressed again, like the button that ended a pause.</summary>
     internal void IgnoreHeldKeys()
     {
         (held, pressedAs) = (LocalController.SharedButtons, 0);

@@ -59,7 +59,7 @@ sealed class SkillKey
             (button, swipe, sent) = (skill.GetButtonFunction(), direction, 0);
     }
 
-    /// <summary>Some skills are for a team with the ball, the others for winning it.</summary>
+    /// <summary>Whether the skill suits the situation: some are for a team with the ball, the others for winning it.</summary>
     public static bool SuitsMoment(SkillButtonTrigger skill, MatchTeam team) =>
         skill.ControlButton <= ControlButtonSlot.Through_Offense == team.HasBallToPlay;
 }

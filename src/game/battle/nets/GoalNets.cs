@@ -28,7 +28,7 @@ sealed class GoalNets
         return new(model.Mesh);
     }
 
-    /// <summary>The signal may arrive after its time was displayed.</summary>
+    /// <summary>Stores that the ball has hit a goal frame. The signal may arrive after its time was displayed.</summary>
     public void HitFrame(ulong time, float force) => hit = (Math.Max(time, lastTime + 1), force);
 
     /// <summary>`time`: match time in ms.</summary>

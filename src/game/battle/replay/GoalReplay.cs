@@ -90,7 +90,7 @@ public sealed class GoalReplay
 
     internal void RememberPass(ulong time) => passTime = time;
 
-    /// <summary>Also stores the pass that led to the shot.</summary>
+    /// <summary>Stores the time of a shot, and of the pass that led to it.</summary>
     internal void RememberShot(ulong time, int player)
     {
         // Stored now: by the time of the goal, the current restart is the next kick-off.
@@ -411,7 +411,7 @@ public sealed class GoalReplay
         passTime = shotTime = goalTime = foulTime = 0;
     }
 
-    /// <summary>Called when the match has left the replay.</summary>
+    /// <summary>Removes the effects of the replay and restores players and camera, when the match has left the replay.</summary>
     internal void End()
     {
         // If the user only looked back, play continues where it was, and a goal that follows may need these frames.

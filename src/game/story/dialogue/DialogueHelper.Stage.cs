@@ -23,7 +23,7 @@ partial class DialogueHelper
     readonly Dictionary<string, PlayerModelInfo> models = [];
     /// <summary>Characters who stay in the dark, whoever speaks.</summary>
     readonly HashSet<string> darkened = [];
-    /// <summary>Displayed over the conversation, which waits until it is closed.</summary>
+    /// <summary>A card displayed over the conversation, which waits until it is closed.</summary>
     Node? card;
     long cardClosed;
     bool isSkipping;
@@ -217,7 +217,7 @@ partial class DialogueHelper
 
     Introduced? introduced;
 
-    /// <summary>Also returns the character to his place on the stage.</summary>
+    /// <summary>Closes the card about a character, and returns him to his place on the stage.</summary>
     void CloseCard()
     {
         if (introduced is { } shown && shown.Person.Alive() is { } person && Node.Find(actorPlayer) is { } stage)

@@ -87,7 +87,8 @@ public sealed partial class DialogueHelper : Component
         else CallFunction("Start");
     }
 
-    /// <summary>Called at the end of the evening, or when the user leaves it early.</summary>
+    /// <summary>Stops conversation and timeline, and returns the camera to the menus. Call at the end of the evening, or when the
+    /// user leaves it early.</summary>
     public void Close()
     {
         StopConversation();
@@ -145,7 +146,7 @@ public sealed partial class DialogueHelper : Component
         }
     }
 
-    /// <summary>At the end, however it comes about, `CheckClose` of the script is called.</summary>
+    /// <summary>Starts a conversation. At its end, however it comes about, calls `CheckClose` of the script.</summary>
     void StartConversation(string title)
     {
         dialogue.Ended = ConversationEnd;
@@ -159,7 +160,7 @@ public sealed partial class DialogueHelper : Component
         CloseCard();
     }
 
-    /// <summary>For a key press or a click: completes the sentence, or continues with the next one.</summary>
+    /// <summary>Completes the sentence, or continues with the next one, after a key press or a click.</summary>
     public void Next()
     {
         // Ignore the key press that has just closed a card.
@@ -181,7 +182,7 @@ public sealed partial class DialogueHelper : Component
     public bool IsChoosing => dialogue.IsAsking || card.Alive()?.Find<ChoiceCardHelper>() != null;
     public bool IsAsking => dialogue.IsAsking || card.Alive() != null;
 
-    /// <summary>If false, key presses continue the timeline instead of the conversation.</summary>
+    /// <summary>Sets what key presses continue: the conversation or, if `normal` is false, the timeline.</summary>
     public void SetContinueMode(bool normal)
     {
         normalContinue = normal;
@@ -193,14 +194,14 @@ public sealed partial class DialogueHelper : Component
         if (playableDirector.Playing) SkipToNextClips();
         else
         {
-            // It has ended, or there was none, so key presses continue the conversation again.
+            // The timeline has ended, or there was none, so key presses continue the conversation again.
             SetContinueMode(true);
             dialogue.Next();
         }
     }
 
-    /// <summary>Called when the timeline reaches this line; 0: the last one has been said. Ignored if the user has already read
-    /// further.</summary>
+    /// <summary>Continues the conversation at this line, when the timeline has reached it. 0: the last one has been said. Ignored
+    /// if the user has already read further.</summary>
     public void SayNext(int line)
     {
         if (line == 0 || line > dialogue.Line) dialogue.GoTo(line);
@@ -269,8 +270,8 @@ public sealed partial class DialogueHelper : Component
         if (timeline.Find("camera") is { } camera && MenuStage.LendCamera(true) is { } eye) director.Bind(camera, eye.Node);
     }
 
-    /// <summary>Binds the next actor track, which takes the actor's name. Skin and clothes are glossier on an evening under
-    /// floodlights than by day.</summary>
+    /// <summary>Binds the next actor track to `actor`, and names it after him. The last three parameters are the gloss of his
+    /// skin and clothes, which is higher under floodlights than by day.</summary>
     public void BindingActor(Node actor, Node? head = null, Node? body = null, float headGloss = 0, float bodyGloss = 0,
         float shirtGloss = 0)
     {

@@ -27,8 +27,8 @@ interface ILessonPanel
     /// <summary>Shows the button that ends this scene.</summary>
     void ShowSkip();
     void HideSkip();
-    /// <summary>For users who have only clicked so far: shows which keys are needed, and a button that leaves the
-    /// lesson.</summary>
+    /// <summary>Shows which keys are needed, and a button that leaves the lesson, to users who have only clicked so
+    /// far.</summary>
     void ShowExit(Action exit) { }
     void ShowTeamChoice();
     void InitGuideChoice(XmlNodeList choices);
@@ -40,7 +40,7 @@ interface ILessonPanel
     /// <summary>Covers the screen for a moment, while the players are repositioned.</summary>
     void ActivateCanvasMask();
     void DeactiveGuideUI();
-    /// <summary>Called when the user has completed the whole lesson, so that tutorial pages don't repeat it.</summary>
+    /// <summary>Skips the tutorial pages that would only repeat the lesson, when the user has completed all of it.</summary>
     void RememberLesson();
     Action<int>? OnChoice { get; set; }
     Action<int>? OnChoiceTeam { get; set; }

@@ -77,8 +77,8 @@ sealed class MatchRecorder : IMatchInput
     /// <summary>Whether the user chooses from several drills.</summary>
     bool IsChosen => match.Options.IsTraining && script.Choice != null;
 
-    /// <summary>Called when the match is set up. Returns false if its lesson cannot be loaded; it is then played as a normal
-    /// match.</summary>
+    /// <summary>Loads the lesson of a match that is being set up. Returns false if that fails; the match is then played as a
+    /// normal one.</summary>
     public bool Init(MatchSimulation match)
     {
         this.match = match;
@@ -128,7 +128,7 @@ sealed class MatchRecorder : IMatchInput
     /// <summary>Whether the lesson, not the match, arranges restarts.</summary>
     bool CheckEnable() => Enable && arrangesRestarts;
 
-    /// <summary>Called once per tick, before the match advances.</summary>
+    /// <summary>Advances the lesson by one tick. Call before the match advances.</summary>
     public void Process(float delta)
     {
         if (!Enable) return;
@@ -214,7 +214,8 @@ sealed class MatchRecorder : IMatchInput
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Event_Notify, new object[] { minute, 3, 0 });
     }
 
-    /// <summary>Called after the last event of a scene, or after too many failures.</summary>
+    /// <summary>Ends the scene after its last event or after too many failures, and begins the next one or ends the
+    /// lesson.</summary>
     void EndScene()
     {
         scene!.Stop();
@@ -367,7 +368,8 @@ sealed class MatchRecorder : IMatchInput
     public InputContext Context => source.Context with { IsLessonRunning = Enable || source.Context.IsLessonRunning };
     public bool TryContinue() => source.TryContinue();
 
-    /// <summary>Called for every 30 ms of match time, on the match thread.</summary>
+    /// <summary>Gets the input for the next 30 ms of match time, on the match thread. Recorded players get theirs from the
+    /// scene.</summary>
     public void Take(FrameInput side0, FrameInput side1)
     {
         source.Take(side0, side1);

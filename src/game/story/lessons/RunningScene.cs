@@ -100,7 +100,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         NextEvent();
     }
 
-    /// <summary>Called for every 30 ms of match time, on the match thread.</summary>
+    /// <summary>Plays the next 30 ms of the record, on the match thread.</summary>
     public void UpdateController()
     {
         if (State == MatchRecorderState.Playing) record.UpdateController();
@@ -135,7 +135,8 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
 
     // Events
 
-    /// <summary>Called once per tick, while no match steps run.</summary>
+    /// <summary>Advances the scene by one tick: begins its events and checks whether they are complete. Call while no match steps
+    /// run.</summary>
     public void Process(float delta)
     {
         HasInput |= userInput.Buttons != 0 || userInput.IsSteering;
@@ -238,7 +239,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         if (CameraFollow.Instance.Alive() is { } camera) (camera.FOVChangeSpeed, camera.FOVOffset) = (speed, offset);
     }
 
-    /// <summary>Shows the player concerned first. Returns false when this is over.</summary>
+    /// <summary>Stops the match to introduce the player whom an event is about. Returns false when that is over.</summary>
     bool Introduce(int player, float delta)
     {
         if (!isIntroducing)
@@ -395,7 +396,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         dialogue.Show(line);
     }
 
-    /// <summary>After the last line, the match continues.</summary>
+    /// <summary>Waits until the dialogue has been read. After its last line, the match continues.</summary>
     void WaitForLine(float delta)
     {
         if (dialogue.IsOver(delta, IsNewlyPressed())) GoOn();

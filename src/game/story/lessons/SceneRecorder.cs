@@ -67,7 +67,7 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
         queue(match => match.RecorderState = MatchRecorderState.Recording);
     }
 
-    /// <summary>Called when a lesson has set up a scene: each try is a recording of its own.</summary>
+    /// <summary>Begins a new recording when a lesson has set up a scene, so that each try has its own.</summary>
     public void BeginScene()
     {
         if (record != null) BeginRecord();
@@ -88,7 +88,8 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
         return true;
     }
 
-    /// <summary>Called once per tick, before the match advances.</summary>
+    /// <summary>Stops waiting for the user as soon as he moves the stick. Call once per tick, before the match
+    /// advances.</summary>
     public void Process() => IsWaiting &= !userInput.IsSteering;
 
     // Input for the match
@@ -97,7 +98,7 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
     public InputContext Context => source.Context;
     public bool TryContinue() => source.TryContinue();
 
-    /// <summary>Called for every 30 ms of match time, on the match thread.</summary>
+    /// <summary>Gets the input for the next 30 ms of match time and records that of one team, on the match thread.</summary>
     public void Take(FrameInput side0, FrameInput side1)
     {
         source.Take(side0, side1);

@@ -72,7 +72,8 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
     }
 }
 
-/// <summary>A click on it jumps to another frame of a timeline, at 60 frames per second, and resumes it.</summary>
+/// <summary>Makes a widget clickable: a click jumps to frame `skipTo` of a timeline, at 60 frames per second, and resumes
+/// it.</summary>
 public sealed class ClickToSkip : Component
 {
     public int skipTo;

@@ -11,7 +11,8 @@ public sealed class ResetPosControlAsset : ClipAsset
     public Vector3 pos;
     public int frame;
     public TutorialCheckType checkType;
-    /// <summary>The clip's own timeline by default.</summary>
+    /// <summary>Paths of the node that fades the screen and of the timeline that is controlled. By default both belong to the
+    /// clip's own timeline.</summary>
     public string fadeTrans = ".", pd = ".";
 
     public override ClipBehaviour Create(Director director)

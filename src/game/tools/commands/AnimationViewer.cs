@@ -122,7 +122,8 @@ sealed class AnimationViewer : Component
 
     void TogglePlay() => paused = !paused;
 
-    /// <summary>Called when the user drags the slider, but not when playback moves it.</summary>
+    /// <summary>Pauses at the position to which the user has dragged the slider. Not called when playback moves the
+    /// slider.</summary>
     void Seek(float value)
     {
         paused = true;

@@ -91,7 +91,7 @@ static class ScreenCommand
     internal static void Open(IReadOnlyList<string> words)
     {
         AppFacade facade = AppFacade.Instance;
-        // Dialogs are loaded from it.
+        // Dialogs are loaded by this manager.
         facade.AddManager<ResourceManager>("ResourceManager").Initialize();
         facade.AddManager<UIManager>("UIManager");
         facade.AddManager<PanelManager>("PanelManager");

@@ -40,7 +40,7 @@ static class ServerCommand
         }
     }
 
-    /// <summary>If the server cannot start, prints why and returns `null`.</summary>
+    /// <summary>Starts the server. If that fails, prints why and returns `null`.</summary>
     static GameServer? Start(MatchJudge judge, string? records)
     {
         try

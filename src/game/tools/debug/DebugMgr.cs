@@ -73,7 +73,8 @@ public sealed class DebugMgr : Component
         else notes = HeadNotes.Make();
     }
 
-    /// <summary>Also shows the button that opens it. `null` if there are no packages.</summary>
+    /// <summary>The panel that lists the loaded packages. When first used, creates it and the button that opens it. `null` if
+    /// there are no packages.</summary>
     internal TreePanelView? Tree => tree = tree.Alive() ?? TreePanelView.Make();
 
     /// <summary>Number of recordings written in this session.</summary>

@@ -9,7 +9,7 @@ public sealed class InputOPTTool : Component
     Node panel = null!;
     ETCJoystick? joystick;
 
-    /// <summary>`null` if there is no on-screen stick, as outside a match.</summary>
+    /// <summary>Creates the tool. `null` if there is no on-screen stick, as outside a match.</summary>
     public static InputOPTTool? Make()
     {
         if (App.Find("New Joystick")?.Find<ETCJoystick>() is not { } stick) return null;

@@ -19,8 +19,6 @@ public abstract class OverlayWindow : Component
 
     protected void Write(int line, string text) => lines[line].Value = text;
 
-    public string Line(int line) => lines[line].Value;
-
     void Drag(Pointer pointer)
     {
         Vector2 at = pointer.Screen / Canvas.PixelScale;

@@ -90,7 +90,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         else App.Post(OnMatchEnd);
     }
 
-    /// <summary>Called before the result is recorded, so that the entered one counts.</summary>
+    /// <summary>Replaces the score by the one that was entered, before the result is recorded.</summary>
     void OnMatchEnd()
     {
         if (!IsAlive) return;

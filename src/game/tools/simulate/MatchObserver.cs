@@ -29,8 +29,6 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
 
     readonly record struct Strike(MatchPlayer? By, SetPieceType SetPiece, bool Headed, bool FromFar);
 
-    public double PlayerSeconds { get; private set; }
-
     public void Update()
     {
         ulong now = match.GetMatchTimeMs();
@@ -104,7 +102,6 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
 
     void WatchBody(MatchPlayer player, int index, FixVector3 position, FixVector3 ball, double seconds)
     {
-        PlayerSeconds += seconds;
         long moved = FixVector3.Distance(position, positions[index]);
         bool ballNear = FixVector3.Distance(position, ball.FlattenZ()) < 10 * metre;
         stillSince[index] = moved == 0 && ballNear ? stillSince[index] + seconds : 0;

@@ -125,7 +125,7 @@ sealed class OnlinePlayer : IDisposable
                 Load(ServerMessage.ParseJson(data.ToBytes()));
                 break;
             case MessageId.Result when Match?.HasBegun != true:
-                // Called off before it began.
+                // The match was called off before it began.
                 Error = ServerMessage.ParseJson(data.ToBytes()).Text("why", 40);
                 break;
         }
@@ -156,7 +156,7 @@ sealed class OnlinePlayer : IDisposable
         match.Loaded(100);
     }
 
-    /// <summary>Called 30 times a second.</summary>
+    /// <summary>Handles messages, sends the input and advances the match. Call 30 times a second.</summary>
     public void Tick(FrameInput input)
     {
         Line.Process();

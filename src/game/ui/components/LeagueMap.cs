@@ -15,7 +15,7 @@ public sealed class LeagueMap : Component
     int ticksWithoutMove;
     long lastFrame;
 
-    /// <summary>Call this when something on the map has changed.</summary>
+    /// <summary>Renders the map again, because something on it has changed.</summary>
     public void Refresh() => ticksWithoutMove = Math.Min(ticksWithoutMove, ticksUntilIdle - refreshTicks);
 
     protected override void OnStart() => agent = player?.Find<MapAgent>();

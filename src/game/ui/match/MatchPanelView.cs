@@ -35,7 +35,6 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     internal TutorialTips Tutorial { get; private set; } = null!;
     internal HeadBars Heads { get; private set; } = null!;
     internal KeysRow Keys { get; private set; } = null!;
-    internal RoutineBar Routines { get; private set; } = null!;
     internal TaskList Tasks { get; private set; } = null!;
     internal LessonPages Lesson { get; private set; } = null!;
     internal EventStrips Strips { get; private set; } = null!;
@@ -48,8 +47,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     /// <summary>Runs after the camera, so that names are above the heads in the same frame.</summary>
     public override int Order => 55;
 
-    /// <summary>Created through the panel registry, if there is one, so that closing all panels of a match closes this one,
-    /// too.</summary>
+    /// <summary>Creates the panel, through the panel registry if there is one, so that closing all panels of a match closes this
+    /// one, too.</summary>
     public static MatchPanelView Make()
     {
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
@@ -83,7 +82,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         Heads = Add<HeadBars>();
         Keys = Add<KeysRow>();
         Add<InputLog>();
-        Routines = Add<RoutineBar>();
+        Add<RoutineBar>();
         Tasks = Add<TaskList>();
         Lesson = Add<LessonPages>();
         Strips = Add<EventStrips>();
@@ -124,8 +123,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
 
     public override void OnMessage(IMessage message) => messages.Add(message);
 
-    /// <summary>Called when the match is loaded and its players are on the pitch. Play begins in a later tick, which this work
-    /// must not delay.</summary>
+    /// <summary>Prepares all parts of the panel, when the match is loaded and its players are on the pitch. Play begins in a
+    /// later tick, which this work must not delay.</summary>
     internal void Init(MatchSimulation match)
     {
         // No player may run behind the screen's notch.
@@ -215,8 +214,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
             || camera.Node.Find<MatchDirector>()?.IsCutaway == true
             || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
-    /// <summary>To be called when something opens over the match. Keys pressed in the next moment are still meant for play and
-    /// are ignored.</summary>
+    /// <summary>Ignores keys for a moment, since they are still meant for play. Call when something opens over the
+    /// match.</summary>
     internal void IgnoreKeysBriefly() => keysIgnoredUntil = App.Now + LuaFramework.CmWaitView.AnswerDelay;
 
     internal bool IgnoresKeys => App.Now < keysIgnoredUntil;

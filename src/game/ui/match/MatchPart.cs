@@ -24,13 +24,13 @@ public abstract class MatchPart : Component
 
     protected void On(MatchSignalKind kind, Action<MatchSignal> call) => launch.Signals.On(kind, this, call);
 
-    /// <summary>Called when the match is loaded and its players are on the pitch.</summary>
+    /// <summary>Prepares the widgets, when the match is loaded and its players are on the pitch.</summary>
     internal virtual void Begin() { }
 
     /// <summary>Updates the widgets in every tick, except during replays and pauses. `live`: the ball is in play.</summary>
     internal virtual void UpdateWidgets(bool live) { }
 
-    /// <summary>Called when the match has ended. Cancels pending calls.</summary>
+    /// <summary>Cancels pending calls, when the match has ended.</summary>
     internal virtual void End() => Cancel();
 
     // Widgets

@@ -11,7 +11,7 @@ public static class UserPlayer
     /// <summary>From here shots have a chance. In units of the simulation: 10000 are a metre.</summary>
     const long shootingDistance = 220000, shootingWidth = 200000;
 
-    /// <summary>While the computer plays: the player whom the user would take over.</summary>
+    /// <summary>The player whom the user controls or, while the computer plays, would take over.</summary>
     public static MatchPlayer GetUserPlayer(this MatchSimulation match) => match.GetLocalTeam().GetUserPlayer();
     public static MatchPlayer GetUserPlayer(this MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
 

@@ -80,7 +80,7 @@ public sealed class MenuStage : Component
         (soft.Node.Position, soft.Node.Angles, soft.Fov) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
     }
 
-    /// <summary>Called when something else has moved the camera.</summary>
+    /// <summary>Discards the photo of the current view, when something else has moved the camera.</summary>
     void DiscardPhoto()
     {
         (startPosition, startAngles, startFov, moveTime) = (camera.Node.Position, camera.Node.Angles, camera.Fov, 0);
@@ -106,7 +106,7 @@ public sealed class MenuStage : Component
         if (instance.Alive() is { } stage) stage.scenery = stage.scenery with { Club = color };
     }
 
-    /// <summary>Call after a change of graphics settings: the photos still show the old ones.</summary>
+    /// <summary>Replaces the photos after a change of graphics settings, which they do not show yet.</summary>
     public static void RenewPhotos()
     {
         if (instance.Alive() is { } stage)

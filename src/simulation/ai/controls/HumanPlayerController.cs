@@ -90,8 +90,8 @@ public sealed partial class HumanPlayerController : PlayerController
         shownRoute.Hide(ownTeam);
     }
 
-    /// <summary>Called when a button press has activated a skill. The same press must not also cause a pass, unless the skill
-    /// turns that pass into another kick.</summary>
+    /// <summary>Makes a button press that has activated a skill have no other effect, such as a pass, unless the skill turns that
+    /// pass into another kick.</summary>
     public void ConsumePress(ButtonFunction button)
     {
         if (Me.Skills.GetTimedMoveCommand().ForKick(button == e_ButtonFunction_Shot) != SpecialMoveCommand.None) return;

@@ -5,8 +5,8 @@ public partial class PlayerController
 {
     static readonly SFix kBaseSaveChance = new(35, 100);
 
-    /// <summary>Added to the goalkeeper's stamina while he faces a hard shot: what the opponents' skills and tactic routines have
-    /// cost him.</summary>
+    /// <summary>How opponents' skills and tactic routines change the goalkeeper's stamina while he faces a hard shot. Negative:
+    /// he has less.</summary>
     [Scratch] SFix staminaOffset;
 
     protected void IssueDeflect(PlayerCommandList commands, bool hold)

@@ -44,7 +44,7 @@ public abstract class PlayerControllerBase : Undoable
     /// <summary>Whether a user has pressed a kick button and the ball has not been kicked yet.</summary>
     public virtual bool IsAboutToKick => false;
 
-    /// <summary>Runs once per step, before the body moves.</summary>
+    /// <summary>Reads the input or the situation once per step, before the body moves.</summary>
     public virtual void ProcessInput() { }
 
     /// <summary>The controller that takes over when this one is removed.</summary>

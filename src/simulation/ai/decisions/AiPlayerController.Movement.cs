@@ -65,7 +65,7 @@ public sealed partial class AiPlayerController
         moveSpeed = ToSpeed(GameplayTuning.GetRunSpeed(toCover.Magnitude(), GameDefines.kSprintVelocityL));
     }
 
-    /// <summary>In metres. Fresh players, and defenders, press from further away.</summary>
+    /// <summary>The distance in metres from which he presses. Fresh players, and defenders, press from further away.</summary>
     SFix GetPressDistance()
     {
         SFix maxDistance = 10 + 10 * (SFix.kOne - AttackWeight);

@@ -135,7 +135,8 @@ public sealed partial class AiPlayerController
         return SFix.kOne - SFix.Clamp(sum, SFix.kZero, SFix.kOne);
     }
 
-    /// <summary>A high ball passes over everybody in the middle of its flight.</summary>
+    /// <summary>Whether opponents can reach a pass at the fraction `t` of its path. High passes are over everybody's head in the
+    /// middle.</summary>
     static bool IsInInterceptRange(PlayerActionType kind, SFix t) =>
         t >= SFix.kZero && t <= (kind == PlayerActionType.ThroughPass ? SFix.kOneAndHalf : new SFix(12, 10))
         && (kind != PlayerActionType.HighPass || t < SFix.kDotOne || t > new SFix(65, 100));

@@ -3,7 +3,8 @@ namespace Simulation;
 // Passes granted by a skill. The skill was activated for them, so they take precedence over all other passes.
 public sealed partial class AiPlayerController
 {
-    /// <summary>Call this once `teammates` is filled. For shots see `MatchHumanoid.TakeGrantedShot`.</summary>
+    /// <summary>Adds the special pass that a skill has granted, if there is a receiver for it. Call once `teammates` is filled.
+    /// For shots see `MatchHumanoid.TakeGrantedShot`.</summary>
     void PlayGrantedPass(PlayerCommandList commands, bool headerChance)
     {
         var move = Me.Skills.GetTimedMoveCommand().ForKick(false);

@@ -43,7 +43,7 @@ public sealed partial class AiPlayerController : PlayerController
     bool IsKeeper => Me.IsGoalkeeper();
     SFix AttackWeight => DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
 
-    /// <summary>Call this once `owner` is set.</summary>
+    /// <summary>Creates the brains for all positions. Call once `owner` is set.</summary>
     public void CreateBrains()
     {
         defenderBrain = new DefenderBrain(this);

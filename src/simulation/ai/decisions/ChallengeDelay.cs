@@ -13,7 +13,7 @@ struct ChallengeDelay
 
     public void Reset() => rival = null;
 
-    /// <summary>Call this in every step.</summary>
+    /// <summary>Measures how long the same opponent has been on the ball near him. Call in every step.</summary>
     public void Update(MatchPlayer me)
     {
         if (!AppliesTo(me)) return;

@@ -33,7 +33,7 @@ public sealed class PlayerSkills : Undoable
     public IReadOnlyList<SkillKeyTrigger> KeyTriggers => keyTriggers;
     /// <summary>Buffs and effects that skills have put on him.</summary>
     public PlayerSkillHub? SkillHub { get; private set; }
-    /// <summary>Until then none of his skills can be activated.</summary>
+    /// <summary>The time until which none of his skills can be activated.</summary>
     public ulong GetSkillCooldownEnd() => skillCooldownEnd;
     ulong skillCooldownEnd;
     /// <summary>The charge that a skill gives his kicks, in ms. 0: none.</summary>
@@ -104,7 +104,7 @@ public sealed class PlayerSkills : Undoable
         SkillHub?.Step();
     }
 
-    /// <summary>Call this before a match starts again from the beginning.</summary>
+    /// <summary>Resets all skills, including cooldowns, before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         skillCooldownEnd = 0;
@@ -113,7 +113,7 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in keyTriggers) technique.ResetState();
     }
 
-    /// <summary>Call this before a restart.</summary>
+    /// <summary>Ends buffs and active skills before a restart.</summary>
     public void ResetSituation()
     {
         hubTickCountdown = kHubSteps;
@@ -224,7 +224,7 @@ public sealed class PlayerSkills : Undoable
         timedEffectEnd = match.GetMatchClock() + ms;
     }
 
-    /// <summary>Only sets how hard his kicks are, without granting a move.</summary>
+    /// <summary>Sets how hard his kicks are for a while, without granting a move.</summary>
     public void SetKickCharge(int charge, ulong ms)
     {
         grantedCharge = charge;

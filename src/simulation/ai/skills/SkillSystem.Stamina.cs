@@ -42,7 +42,8 @@ public abstract partial class SkillSystem
         return distance / match.GetBall().GetMovement().GetLength() > match.Defines.ShotFatigueValid;
     }
 
-    /// <summary>Without a target, the action selects its own. Notifies all listeners.</summary>
+    /// <summary>Changes the stamina of `target` or, if that is `null`, of the players whom the action selects. Notifies all
+    /// listeners.</summary>
     bool ApplyRageChange(SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
     {
         if (action.ActionValues is not [var first, ..]) return false;
@@ -73,7 +74,8 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>Depends on the strength of the tactic routine that triggered this skill.</summary>
+    /// <summary>Changes stamina by an amount that depends on the strength of the tactic routine that triggered this
+    /// skill.</summary>
     bool TacticChangeRage(SkillEffectDefine action, MatchPlayer owner)
     {
         int[] values = action.ActionValues!;
@@ -88,7 +90,7 @@ public abstract partial class SkillSystem
         return targets.Count > 0 || LogNoTarget(action);
     }
 
-    /// <summary>Nobody loses stamina yet: the team collects the losses for its next shot.</summary>
+    /// <summary>Collects stamina losses for the team's next shot. Nobody loses stamina yet.</summary>
     bool CalculateRage(SkillEffectDefine action, MatchPlayer owner)
     {
         targets.Clear();
@@ -99,7 +101,7 @@ public abstract partial class SkillSystem
         return targets.Count > 0 || LogNoTarget(action);
     }
 
-    /// <summary>The action is valid, but there is nobody whose stamina it could change.</summary>
+    /// <summary>Logs that a valid action has found nobody whose stamina it could change.</summary>
     bool LogNoTarget(SkillEffectDefine action)
     {
         MatchDebugLog.Log("技能{0} 行为{1}没有找到修改体力的目标", skillId, (SkillBehaviourKind)action.ID);

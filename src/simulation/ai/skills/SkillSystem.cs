@@ -50,7 +50,7 @@ public abstract partial class SkillSystem : Undoable
     protected SFix routinePower;
     [NoSnapshot] bool released;
 
-    /// <summary>Called once at the end of the active phase, and in every step.</summary>
+    /// <summary>Handlers that run once at the end of the active phase, and those that run in every step.</summary>
     readonly TriggerList<SkillHandler> activeEndHandlers = new(), stepHandlers = new();
 
     [Scratch] readonly List<MatchPlayer> targets = new(22);
@@ -203,7 +203,7 @@ public abstract partial class SkillSystem : Undoable
         stepHandlers.Clear();
     }
 
-    /// <summary>Called when the active phase is over.</summary>
+    /// <summary>Ends the active phase, and unlocks all inputs.</summary>
     void Clear()
     {
         foundTeammateIndex = eventFrameCount = 0;
@@ -211,7 +211,7 @@ public abstract partial class SkillSystem : Undoable
         Array.Clear(inputLocks);
     }
 
-    /// <summary>Call this before a match starts again from the beginning.</summary>
+    /// <summary>Resets the skill, including its timers, before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         Clear();
@@ -219,7 +219,7 @@ public abstract partial class SkillSystem : Undoable
         routinePower = default;
     }
 
-    /// <summary>Call this before a restart. The timers keep running.</summary>
+    /// <summary>Ends the active phase before a restart. The timers keep running.</summary>
     public void ResetSituation()
     {
         player?.Skills.SetTimedSkillEffect(null, 0);
@@ -228,7 +228,8 @@ public abstract partial class SkillSystem : Undoable
         Array.Clear(inputLocks);
     }
 
-    /// <summary>An undo may restore subscriptions to match events, so a released skill has to ignore them.</summary>
+    /// <summary>Ends all subscriptions to match events. An undo may restore them, so a released skill has to ignore the
+    /// events.</summary>
     public void Release()
     {
         if (released) return;

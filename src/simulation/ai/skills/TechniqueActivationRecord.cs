@@ -18,7 +18,7 @@ public sealed class TechniqueActivationRecord : ResettableItem
     public ulong startTime;
     public ulong endTime;
 
-    /// <summary>Keeps `actionKind`.</summary>
+    /// <summary>Clears everything except `actionKind`.</summary>
     public override void Reset()
     {
         technique = TechniqueKind.None;

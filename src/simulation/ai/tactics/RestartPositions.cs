@@ -20,7 +20,8 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
         _ => GetKickOffPosition(player),
     };
 
-    /// <summary>In the own half, outside the centre circle, with some random variation.</summary>
+    /// <summary>The player's position at a kick-off: in the own half, outside the centre circle, with some random
+    /// variation.</summary>
     FixVector3 GetKickOffPosition(MatchPlayer player)
     {
         const long circle = 98000, offLine = 5000, aside = 30000;

@@ -98,7 +98,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Called when the taker has left the pitch before the restart.</summary>
+    /// <summary>Gives the restart to another taker, because the previous one has left the pitch.</summary>
     public void ReplaceTaker(MatchPlayer taker, FixVector3 ball)
     {
         setPieceTaker = taker;

@@ -161,7 +161,8 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Nobody runs to meet his own cross. Goalkeepers stay in goal, even in three-a-side matches.</summary>
+    /// <summary>Whether the player cannot run to meet a cross. Nobody meets his own, and goalkeepers stay in goal, even in
+    /// three-a-side matches.</summary>
     bool IsBusy(MatchPlayer player)
     {
         ulong now = match.GetMatchTimeMs();

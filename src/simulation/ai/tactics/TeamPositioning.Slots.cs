@@ -49,7 +49,8 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Up to this limit, there is a player without any position in range, or a position without any player.</summary>
+    /// <summary>The distance up to which there is a player without any position in range, or a position without any
+    /// player.</summary>
     int GetMinLimit(int count)
     {
         int minLimit = 0;

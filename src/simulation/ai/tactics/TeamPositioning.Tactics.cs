@@ -48,7 +48,8 @@ public sealed partial class TeamPositioning
     /// <summary>1 is normal. Below 1 the team defends higher up and presses sooner, above 1 it waits longer.</summary>
     SFix Patience => SFix.kOne + 3 * GetTacticBias(TeamTacticParam.DefenseOwnHalfFactor);
 
-    /// <summary>Called every second, and immediately when the team has scored.</summary>
+    /// <summary>Recalculates the team's urgency and tactics. Called every second, and immediately when the team has
+    /// scored.</summary>
     public void RefreshTactics()
     {
         UpdateUrgency();

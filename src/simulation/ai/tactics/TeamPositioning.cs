@@ -55,10 +55,10 @@ public sealed partial class TeamPositioning : Undoable
     public MatchPlayer? GetSupportPlayer() => supportPlayer;
     public MatchPlayer? GetPresser() => presser;
     public ulong GetPressUntil() => pressUntil;
-    /// <summary>Until when a goalkeeper waits with a restart. Always 0: he does not wait.</summary>
+    /// <summary>The time until which a goalkeeper waits with a restart. Always 0: he does not wait.</summary>
     public ulong GetRestartHoldUntil() => 0;
 
-    /// <summary>Runs in every step while the ball is in play.</summary>
+    /// <summary>Updates tactics, the defensive line, runs and pressing. Runs in every step while the ball is in play.</summary>
     public void Step()
     {
         const ulong tacticsPeriod = 1000, supportPeriod = 1500, pressPeriod = 500;
@@ -150,10 +150,10 @@ public sealed partial class TeamPositioning : Undoable
         target = target.WithX((long)(SFix.FromInt(start) + SFix.FromInt(zone) * fraction) * side);
     }
 
-    /// <summary>Call this before a match starts again from the beginning.</summary>
+    /// <summary>Forgets who runs to meet a cross, before a match starts again from the beginning.</summary>
     public void ClearRuns() => crossRunners.Clear();
 
-    /// <summary>Call this before every restart.</summary>
+    /// <summary>Resets tactics and special tasks before every restart.</summary>
     public void Clear()
     {
         setPieceTaker = specialRolePlayer = presser = supportPlayer = null;

@@ -49,7 +49,8 @@ public partial class HumanoidBase
         if (currentAnim.contactFrame > 0) animPlayback.position = animPlayback.position.WithZ(currentAnim.GetJumpHeight());
     }
 
-    /// <summary>Rewritten in every step, so that the view never shows a clip from a step that has been undone.</summary>
+    /// <summary>Copies the state of the current clip for the view, in every step: the view must never show a clip from a step
+    /// that has been undone.</summary>
     void WriteClipPlayback()
     {
         animPlayback.anim = currentAnim.anim;

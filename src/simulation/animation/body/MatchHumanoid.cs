@@ -63,7 +63,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
     internal long ScaleHeight(long height) =>
         (long)(footballer.GetPlayerData().Height * height / GameDefines.kDefaultPlayerHeight);
 
-    /// <summary>Less agile players play their clips slightly slower.</summary>
+    /// <summary>The velocity at the end of the clip. Less agile players play their clips slightly slower.</summary>
     public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
         base.GetEndVelocity(points) * footballer.GetAgilityFactor();
 

@@ -90,6 +90,6 @@ public sealed partial class AnimClip
         Tags = ParseTags(name);
     }
 
-    /// <summary>Call this after changing keys or the name.</summary>
+    /// <summary>Discards the values calculated from the clip, after its keys or its name have changed.</summary>
     public void InvalidateCachedValues() => motion = null;
 }

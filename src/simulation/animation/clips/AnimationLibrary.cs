@@ -3,8 +3,11 @@ namespace Simulation;
 /// <summary>A combination of speed and direction in which clips can end.</summary>
 public sealed record AnimVelocityClass(int id, FixVector3 velocity, Gait gait, SFix angle);
 
-/// <summary>A problem with a clip file. Rejected clips are not in the library.</summary>
-public sealed record ClipProblem(string Clip, string Text, bool Rejected);
+/// <summary>A problem with a clip file. Rejected clips are not in the library; the others are used all the same.</summary>
+public sealed record ClipProblem(string Clip, string Text, bool Rejected)
+{
+    public override string ToString() => Rejected ? $"Clip {Clip} is ignored: {Text}" : $"Clip {Clip}: {Text}";
+}
 
 /// <summary>All clips by index, with a search tree to find suitable ones. Read-only once loaded, so all matches and threads share
 /// it.</summary>

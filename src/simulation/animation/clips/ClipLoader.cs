@@ -139,8 +139,8 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
         clip.BuildClipPoints(rig);
     }
 
-    /// <summary>From 0 to 1. Mostly depends on the change of velocity; speeding up counts twice as much as slowing
-    /// down.</summary>
+    /// <summary>The difficulty of a clip, from 0 to 1. Mostly depends on the change of velocity; speeding up counts twice as much
+    /// as slowing down.</summary>
     static SFix ComputeClipDifficulty(AnimClip clip)
     {
         SFix start = clip.GetStartSpeed(), end = clip.GetEndSpeed(), top = GameDefines.kSprintVelocity;

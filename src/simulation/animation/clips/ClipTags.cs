@@ -29,7 +29,8 @@ public enum ClipTags
     Close = 1 << 11,
     /// <summary>"ballcontrol"</summary>
     BallControl = 1 << 12,
-    /// <summary>The goalkeeper takes the ball on the spot without turning.</summary>
+    /// <summary>"holdball_front", or "idle" and "090" without "trunk_holdball_close": in a save, the goalkeeper stays on the spot
+    /// and does not turn.</summary>
     KeepsFacing = 1 << 13,
 }
 

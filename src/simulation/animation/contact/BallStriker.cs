@@ -11,8 +11,8 @@ sealed partial class BallStriker(MatchHumanoid body)
     readonly ClipPlayback currentAnim = body.GetPlayback();
     readonly HumanoidMotionState motion = body.GetMotionState();
 
-    /// <summary>The touch that the current clip was chosen for. Called in the step in which the limb reaches the expected
-    /// position of the ball.</summary>
+    /// <summary>Makes the touch that the current clip was chosen for, in the step in which the limb reaches the expected position
+    /// of the ball.</summary>
     public void StrikeBall()
     {
         const long maxHeightGap = 9999;

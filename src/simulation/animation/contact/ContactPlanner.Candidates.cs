@@ -54,7 +54,7 @@ sealed partial class ContactPlanner
         }
     }
 
-    /// <summary>From the middle one back to the first, then on to the last.</summary>
+    /// <summary>Fills `order` with the numbers from the middle one back to the first, then on to the last.</summary>
     static void BuildSearchOrder(List<int> order, int count)
     {
         order.Clear();
@@ -76,8 +76,8 @@ sealed partial class ContactPlanner
         return body.ToBodyFrame(ball - motion.position);
     }
 
-    /// <summary>In pitch coordinates. Tackles predict the ball from the dribbler's movement, all other actions from its
-    /// own.</summary>
+    /// <summary>Where the ball will be, in pitch coordinates. Tackles predict it from the dribbler's movement, all other actions
+    /// from its own.</summary>
     FixVector3 PredictBall(uint ms) => request.action is PlayerActionType.Sliding or PlayerActionType.Interfere
         ? body.PredictDribbledBall(ms)
         : body.PredictBall(ms);

@@ -212,7 +212,8 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
         }
     }
 
-    /// <summary>Also tries the clip at a higher playback speed, if it would reach the ball too late.</summary>
+    /// <summary>Judges whether the player reaches the ball with this clip. If the clip would be too late, also tries a higher
+    /// playback speed.</summary>
     ContactOutcome JudgeContact(in ContactMoment moment, in ContactCandidate contact, FixVector3 ball, out bool playFaster)
     {
         ContactOutcome outcome = contact.heightOkAtContact

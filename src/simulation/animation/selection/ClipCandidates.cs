@@ -147,25 +147,25 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
     void SetTagAndValue(string name, SFix value) =>
         (clipVariableCriterion.sortVariableName, clipVariableCriterion.sortVariableTarget) = (name, value);
 
-    /// <summary>By the velocity at the end. See `SetDesiredMove`.</summary>
+    /// <summary>Sorts the clips by the velocity at their end. See `SetDesiredMove`.</summary>
     public void SortByEnd() => SortClipsByKey(endOffsetCriterion);
 
-    /// <summary>By the direction in which the ball is kicked. See `Query`.</summary>
+    /// <summary>Sorts the clips by the direction in which the ball is kicked. See `Query`.</summary>
     public void SortByBallDirection()
     {
         ballDirectionCriterion.localBallDirection = Query.ballDirection;
         SortClipsByKey(ballDirectionCriterion);
     }
 
-    /// <summary>By the difference between "idlelevel" or "priority" and the requested value.</summary>
+    /// <summary>Sorts the clips by the difference between "idlelevel" or "priority" and the requested value.</summary>
     public void SortByVariable(string name, int value)
     {
         SetTagAndValue(name, value);
         SortClipsByKey(clipVariableCriterion);
     }
 
-    /// <summary>By how well the clips continue the movement of the body. `push`: direction in which it has been pushed, in body
-    /// coordinates; `null`: it has not.</summary>
+    /// <summary>Sorts the clips by how well they continue the movement of the body. `push`: direction in which it has been
+    /// pushed, in body coordinates; `null`: it has not.</summary>
     public void SortByStart(PlayerActionType action, FixVector3? push)
     {
         SortClipsByKey(leadFootCriterion);

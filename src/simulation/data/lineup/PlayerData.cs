@@ -130,7 +130,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public void AddLoseGoal() => LoseGoalCount++;
     public void AddLoseGoalGK() => LoseGoalCountGK++;
 
-    /// <summary>An offside also counts as a foul.</summary>
+    /// <summary>Counts an offside, which also counts as a foul.</summary>
     public void AddOffSide(int count = 1)
     {
         Offsides += count;

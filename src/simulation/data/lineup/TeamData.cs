@@ -164,7 +164,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// <summary>Always 0: substitutions are not counted.</summary>
+    /// <summary>Number of substitutions. Always 0: they are not counted.</summary>
     public int GetSwitchTimes(int index, int playerType, int swIndex, int swPlayerType) => 0;
 
     public void GetSwtichPlayerMessage(Queue<MatchPlayerEventRecord> messages) { }

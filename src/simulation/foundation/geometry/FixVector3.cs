@@ -34,7 +34,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public static FixVector3 CreateUniform(long value) => new(value, value, value);
 
-    /// <summary>From metres.</summary>
+    /// <summary>Converts metres to ten-thousandths.</summary>
     public static FixVector3 FromSFix(SFix x, SFix y, SFix z) =>
         new(x.rawValue * One10000 / SFix.kOneRaw, y.rawValue * One10000 / SFix.kOneRaw, z.rawValue * One10000 / SFix.kOneRaw);
 
@@ -47,7 +47,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public Float3 ToSceneVector() => new(x / 10000f, z / 10000f, y / 10000f);
 
-    /// <summary>Without the swap of y and z.</summary>
+    /// <summary>Converts to metres, without the swap of y and z.</summary>
     public Float3 ToFloatVector() => new(x / 10000f, y / 10000f, z / 10000f);
 
     public FixVector3 WithX(long value) => new(value, y, z);
@@ -98,7 +98,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public FixVector3 FlattenZ() => new(x, y, 0);
 
-    /// <summary>In units of 1/100,000,000.</summary>
+    /// <summary>The squared length. 100,000,000 is one square metre.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long SqrMagnitude() => x * x + y * y + z * z;
 
@@ -181,7 +181,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     /// <summary>Rotates to the left on the ground.</summary>
     public FixVector3 RotateXY(SFix angle) => RotateXY(SFix.Cos(angle), SFix.Sin(angle));
 
-    /// <summary>For rotating many vectors by the same angle.</summary>
+    /// <summary>Rotates by the angle with this cosine and sine. Faster for many vectors and the same angle.</summary>
     public FixVector3 RotateXY(SFix cos, SFix sin)
     {
         SFix fixX = SFix.FromInt(x);

@@ -142,7 +142,8 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     }
 #pragma warning restore RS0030
 
-    /// <summary>In radians, identical on every machine.</summary>
+    /// <summary>Splits the rotation into one about z by `third`, then about y by `second`, then about x by `first`. In radians,
+    /// identical on every machine.</summary>
     public void ToEulerAnglesFix(out SFix first, out SFix second, out SFix third)
     {
         SFix pitch = x * z + y * w;

@@ -31,7 +31,8 @@ public static class SFixMath
         return a % b;
     }
 
-    /// <summary>For non-negative numbers. Halves are rounded to the even neighbour, as in `SFix.Round`.</summary>
+    /// <summary>Divides non-negative numbers and rounds the result. Halves are rounded to the even neighbour, as in
+    /// `SFix.Round`.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long DivRounded(long a, long b)
     {

@@ -70,7 +70,7 @@ public sealed partial class Ball
         boundsStepsLeft = 0;
     }
 
-    /// <summary>Called once per step of the match.</summary>
+    /// <summary>Moves the ball by one step of the match, and predicts its path.</summary>
     public void Process()
     {
         isGoalBound = false;

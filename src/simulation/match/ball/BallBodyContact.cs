@@ -4,7 +4,7 @@ namespace Simulation;
 /// ball.</summary>
 public static partial class BallBodyContact
 {
-    /// <summary>From 1 for a steady body to 0 for one that opponents push about.</summary>
+    /// <summary>How steady a body is, from 1 to 0 for one that opponents push about.</summary>
     static SFix Balance(SVector3 positionOffset) =>
         SFix.kOne - SFixMath.InverseLerp(positionOffset.GetLength(), 0, SFix.kDotOne);
 

@@ -7,7 +7,7 @@ static class ShotAim
     public static bool IsLikeAi(MatchSimulation match, MatchPlayer player) =>
         !player.HeldBySlot && !match.Options.IsSmallPitch;
 
-    /// <summary>Technique with the foot, or for a header mostly with the head.</summary>
+    /// <summary>How well the player shoots: his technique with the foot, or for a header mostly with the head.</summary>
     public static SFix GetSkill(MatchPlayer player)
     {
         SFix shot = player.GetStat(PlayerProperty.TechShot);

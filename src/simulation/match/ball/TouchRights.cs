@@ -33,7 +33,7 @@ sealed class TouchRights
 
     public TouchRights(IBallMatch match) => this.match = match;
 
-    /// <summary>Called before a restart.</summary>
+    /// <summary>Lifts all restrictions before a restart, and removes the skills attached to the ball.</summary>
     public void Reset()
     {
         SetBallTouchState(0, null, 0);
@@ -42,7 +42,7 @@ sealed class TouchRights
         EndSkills();
     }
 
-    /// <summary>Called after a touch.</summary>
+    /// <summary>Removes the skills attached to the ball, because it was touched.</summary>
     public void OnTouch()
     {
         lastTouchTime = match.GetMatchTimeMs();
@@ -55,7 +55,7 @@ sealed class TouchRights
         ClearAddSkill();
     }
 
-    /// <summary>Called once per step.</summary>
+    /// <summary>Lifts restrictions whose time is over. Call once per step.</summary>
     public void Expire()
     {
         ulong now = match.GetMatchTimeMs();

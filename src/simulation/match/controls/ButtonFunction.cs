@@ -7,6 +7,7 @@ public enum ButtonFunction
     e_ButtonFunction_Right,
     e_ButtonFunction_Down,
     e_ButtonFunction_Left,
+    /// <summary>The through ball. High passes and crosses have `e_ButtonFunction_HighPass`.</summary>
     e_ButtonFunction_LongPass,
     e_ButtonFunction_ChipPass,
     e_ButtonFunction_HighPass,

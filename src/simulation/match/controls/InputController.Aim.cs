@@ -8,7 +8,7 @@ public partial class InputController
     [Scratch] bool aimLocked;
     [Scratch] long aimAngle;
 
-    /// <summary>Called when a restart begins.</summary>
+    /// <summary>Sets the direction in which a restart is aimed when it begins. `locked`: the user cannot change it.</summary>
     public void SetAimReference(FixVector3 direction, bool locked)
     {
         aim = direction;

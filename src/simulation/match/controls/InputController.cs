@@ -127,7 +127,7 @@ public partial class InputController : Undoable
 
     // Sampling
 
-    /// <summary>Call this after setting the new buttons and the stick.</summary>
+    /// <summary>Processes the new buttons and the stick, once they have been set.</summary>
     public virtual void Sample(in InputContext context)
     {
         (AutoMode, Kind) = (context.AutoMode, context.Kind);

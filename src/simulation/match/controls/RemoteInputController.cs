@@ -11,7 +11,8 @@ public sealed class RemoteInputController : InputController
         RequestManualMode(!remoteAutoMode);
     }
 
-    /// <summary>Must be called with the same value on both machines.</summary>
+    /// <summary>Sets whether the AI takes over while the user is idle. Must be called with the same value on both
+    /// machines.</summary>
     public void SetRemoteAutoMode(bool autoMode) => AutoMode = autoMode;
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));

@@ -57,7 +57,7 @@ public sealed class Difficulty
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 
-    /// <summary>A `percent` below 5 is the level itself, except in practice matches.</summary>
+    /// <summary>Sets the AI level in percent. Below 5, `percent` is the level itself, except in practice matches.</summary>
     void SetAIDifficulty(int percent)
     {
         if (match.Options.IsPractice)
@@ -69,7 +69,7 @@ public sealed class Difficulty
         ApplyAiLevel(SFix.FromInt(percent));
     }
 
-    /// <summary>From 5 on, `level` is a percentage.</summary>
+    /// <summary>Sets the AI level. From 5 on, `level` is a percentage.</summary>
     public void ApplyAiLevel(SFix level) => aiLevel = baseAiLevel = FromPercent(level);
 
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;

@@ -103,7 +103,8 @@ sealed class BodyCollisions
         player.ApplyTargetPoint(fromPost.NormalizedOr(ontoPitch) * depth / 10000);
     }
 
-    /// <summary>Called after each pair, since a player who was pushed meets the next one at his new position.</summary>
+    /// <summary>Reads all positions again after each pair, since a player who was pushed meets the next one at his new
+    /// position.</summary>
     void UpdatePositions()
     {
         for (int i = 0; i < activePlayers.Count; i++) positions[i] = activePlayers[i].GetPosition();
@@ -164,7 +165,7 @@ sealed class BodyCollisions
         player.ApplyTargetPoint(direction.RotateXY(angle) * Math.Min(depth, sideStep) / 10000);
     }
 
-    /// <summary>From -1 (b prevails) to 1 (a prevails).</summary>
+    /// <summary>Which of two players prevails, from -1 (b) to 1 (a).</summary>
     SFix GetBalance(MatchPlayer a, MatchPlayer b, FixVector3 fromB)
     {
         bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();

@@ -24,7 +24,7 @@ sealed class CollisionStrength
         SFix Read(int number) => SFix.Parse(tables.GetCByVariable($"CollisionResultFactor{number}")?.Value);
     }
 
-    /// <summary>From 0 to 1: how likely `a` is to prevail over `b`.</summary>
+    /// <summary>How likely `a` is to prevail over `b`, from 0 to 1.</summary>
     public SFix GetCollisionWinChance(MatchPlayer a, MatchPlayer b)
     {
         SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);

@@ -66,7 +66,8 @@ public sealed partial class MatchPlayer
         else base.PassCommandsToController(commands);
     }
 
-    /// <summary>While the AI plays for the user, his buttons still reach the controlled player.</summary>
+    /// <summary>The controller whose buttons reach this player. While the AI plays for the user, that is still the controlled
+    /// player.</summary>
     InputController? GetTeamInput()
     {
         if (team.GetControlledPlayer() != this || IsGoalkeeper()) return null;

@@ -154,7 +154,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         body.RefreshModelForRole();
     }
 
-    /// <summary>A feint deceives him for a moment about where the ball is.</summary>
+    /// <summary>Makes a feint deceive him for a moment about where the ball is.</summary>
     public void ApplyMoveTarget(FixVector3 offset)
     {
         moveTarget = offset;
@@ -172,7 +172,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     /// <summary>Cancels a request that the user made while the AI was playing.</summary>
     public void ResetAiState() => GetAiController()?.CancelUserCommand();
 
-    /// <summary>Called before every restart. `lookAt` is a point.</summary>
+    /// <summary>Clears what the player was doing, before every restart. `lookAt`: the point that he faces.</summary>
     public override void ResetSituation(FixVector3 lookAt)
     {
         base.ResetSituation(lookAt);

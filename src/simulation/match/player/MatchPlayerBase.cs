@@ -122,7 +122,7 @@ public abstract class MatchPlayerBase : Undoable
     // Stats
 
     public virtual SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => playerData.GetStat(stat);
-    /// <summary>Without the effects of stamina and difficulty.</summary>
+    /// <summary>The stat without the effects of stamina and difficulty.</summary>
     public SFix GetStatOrig(PlayerProperty stat) => playerData.GetStat(stat, true);
 
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);
@@ -170,7 +170,7 @@ public abstract class MatchPlayerBase : Undoable
 
     // Lifecycle
 
-    /// <summary>The parameters have no effect.</summary>
+    /// <summary>Advances the player by one step. The parameters have no effect.</summary>
     public virtual void Step(int phase, int index)
     {
         if (!active) return;
@@ -182,7 +182,7 @@ public abstract class MatchPlayerBase : Undoable
     public virtual void BeginFrame(ulong stamp) => body.BeginStep(stamp);
     public virtual void EndFrame(ulong stamp) => body.UpdateViewPlayback(stamp);
 
-    /// <summary>Called before every restart. `lookAt` is a point.</summary>
+    /// <summary>Clears what the player was doing, before every restart. `lookAt`: the point that he faces.</summary>
     public virtual void ResetSituation(FixVector3 lookAt)
     {
         positionTrail.Clear();

@@ -25,7 +25,7 @@ public sealed class Stamina
     public SFix GetFatigueFactorInv() => data.FatigueFactorInv;
     public SFix GetFatigueFactorInvMax() => data.FatigueFactorInvMax;
     public SFix Fraction => GetFatigueFactorInv() / GetFatigueFactorInvMax();
-    /// <summary>In hundredths, as in the tables and on the panels.</summary>
+    /// <summary>The player's stamina in hundredths, as in the tables and on the panels.</summary>
     public SFix GetStaminaPercent() => GetFatigueFactorInv() * 100;
     public SFix GetFatigueFactorInvMaxEx() => data.FatigueFactorInvMaxEx;
     public SFix GetFatigueFactorInvOneFourthMaxEx() => data.FatigueFactorInvOneFourthMaxEx;

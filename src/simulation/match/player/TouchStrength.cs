@@ -26,7 +26,7 @@ public sealed class TouchStrength
         touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
-    /// <summary>For a while, he runs through opponents whom this stamina damage exhausts.</summary>
+    /// <summary>Makes him run through opponents whom this stamina damage exhausts, for a while.</summary>
     public void SetPiercePower(SFix power, ulong ms)
     {
         piercePower = power;
@@ -39,7 +39,7 @@ public sealed class TouchStrength
         piercePowerEnd = 0;
     }
 
-    /// <summary>For a while, everybody lets him through.</summary>
+    /// <summary>Makes everybody let him through for a while.</summary>
     public void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
     /// <summary>The player's touch level, to be compared with the `level` of a ball or a run by `other`; -1 if `other` runs right
@@ -77,7 +77,7 @@ public sealed class TouchStrength
         if (piercePower > default(SFix) && now > piercePowerEnd) ClearPiercePower();
     }
 
-    /// <summary>Called when the match clock starts again: end times from before would never be reached.</summary>
+    /// <summary>Ends all effects when the match clock starts again: their end times would never be reached.</summary>
     public void Reset()
     {
         touchLevel = 0;

@@ -107,7 +107,7 @@ public sealed class MatchOfficialsCrew : Undoable
         foreach (var official in officials) official.EndFrame(stamp);
     }
 
-    /// <summary>Called once per frame.</summary>
+    /// <summary>Decides which officials are visible. Call once per frame.</summary>
     public void UpdateVisibility()
     {
         if (match.IsPlayback())

@@ -58,7 +58,7 @@ public sealed partial class MatchReferee
 
     long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
 
-    /// <summary>Disappointment among the supporters of the team that shot.</summary>
+    /// <summary>Plays the disappointment of the supporters whose team has shot.</summary>
     void PlayMissedShotSound(MatchTeam team)
     {
         if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)
@@ -83,8 +83,8 @@ public sealed partial class MatchReferee
 
     // Offside
 
-    /// <summary>Called when a team touches the ball. An offender is punished in the next step: the current one may be predicted,
-    /// and is not repeated if the prediction was right.</summary>
+    /// <summary>Checks for offside when a team touches the ball. An offender is punished in the next step: the current one may be
+    /// predicted, and is not repeated if the prediction was right.</summary>
     public void CheckOffside()
     {
         if (match.Options.HasRule(MatchRuleFlags.Offside)) offside.Check(match.GetPossessionTeam(), restart.active);
@@ -136,7 +136,7 @@ public sealed partial class MatchReferee
         QueueSetPieceCamera(kind);
     }
 
-    /// <summary>If the taker has left the pitch, the nearest player replaces him. Otherwise play would never resume.</summary>
+    /// <summary>Replaces a taker who has left the pitch by the nearest player. Otherwise play would never resume.</summary>
     void EnsureTaker()
     {
         if (restart.taker?.IsOnPitch() == true) return;

@@ -93,8 +93,8 @@ public sealed partial class MatchReferee
         Show(MatchSignalKind.SituationBegins);
     }
 
-    /// <summary>For lessons on high and through passes: places the forwards where the pass has to go, in metres ahead of the
-    /// ball.</summary>
+    /// <summary>Places the forwards where the pass has to go, in metres ahead of the ball, for lessons on high and through
+    /// passes.</summary>
     static void PlaceReceivers(MatchTeam team, MatchPlayer holder, TutorialCheckType lesson, FixVector3 ball)
     {
         int ahead = lesson switch { TutorialCheckType.HighPass => 22, TutorialCheckType.LongPass => 11, _ => 0 };

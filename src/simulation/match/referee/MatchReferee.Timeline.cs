@@ -149,7 +149,7 @@ public sealed partial class MatchReferee
         return true;
     }
 
-    /// <summary>The taker may play from now on.</summary>
+    /// <summary>Allows the taker to play. At the beginning of a period, whistles.</summary>
     void BeginRestart()
     {
         if (periodKickOffPending)

@@ -68,7 +68,7 @@ public sealed partial class MatchReferee : Undoable
 
     public RestartState GetRestartState() => restart;
 
-    /// <summary>Called once per step of the match.</summary>
+    /// <summary>Applies the rules: watches play, and leads through restarts. Call once per step of the match.</summary>
     public void Tick()
     {
         if (IsPitchEmpty())

@@ -26,7 +26,8 @@ sealed class OffsideRule
         Offender = null;
     }
 
-    /// <summary>Called when this team touches the ball.</summary>
+    /// <summary>Judges a touch by this team: whether the player was offside, and which teammates are in an offside position
+    /// now.</summary>
     public void Check(MatchTeam team, bool isRestart)
     {
         if (match.IsClockRunning() && !isRestart && team.GetBallHolder() is { } holder)

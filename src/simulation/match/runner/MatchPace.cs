@@ -43,14 +43,14 @@ public sealed class MatchPace : Undoable
         return IsStepDue;
     }
 
-    /// <summary>For matches that nobody watches: makes the next step due at once, and ends slow motion.</summary>
+    /// <summary>Makes the next step due at once, and ends slow motion, for matches that nobody watches.</summary>
     public void SkipToNextStep()
     {
         while (!AdvanceTimeBudget())
             if (IsSlowMotionOver) StopSlowMotion();
     }
 
-    /// <summary>No step is due at `time` until `AdvanceTimeBudget` grants more.</summary>
+    /// <summary>Sets the time budget. No step is due at `time` until `AdvanceTimeBudget` grants more.</summary>
     public void StartFrom(ulong time) => timeBudget = time;
 
     public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)

@@ -2,7 +2,8 @@ namespace Simulation;
 
 /// <summary>Rollback netcode. An online match does not wait for a late input: it predicts that both users keep doing what they
 /// do, and takes a snapshot in every predicted step. When the real inputs arrive, it confirms these steps or plays them
-/// again.</summary>
+/// again. By design, this includes the user's own buttons: they act only when the server has sent them back, so users feel a
+/// delay of their ping plus up to 30 ms.</summary>
 public sealed partial class MatchRunner
 {
     const int maxPredictedInputs = 3;
@@ -55,7 +56,7 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    /// <summary>Call this between two ticks. Continues the match on this machine alone, from its last predicted state.</summary>
+    /// <summary>Continues the match on this machine alone, from its last predicted state. Call between two ticks.</summary>
     public void ContinueAlone()
     {
         Match.ClearSnapshots();

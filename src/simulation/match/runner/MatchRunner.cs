@@ -13,11 +13,11 @@ public interface IMatchInput
     /// <summary>State of the screen, which affects the meaning of the user's input.</summary>
     InputContext Context => default;
 
-    /// <summary>Online, during a replay or a time-out: discards incoming inputs, and returns whether both users are done with
+    /// <summary>Discards incoming inputs during an online replay or time-out, and returns whether both users are done with
     /// it.</summary>
     bool TryContinue() => true;
 
-    /// <summary>Online: the user at this machine has finished watching the replay.</summary>
+    /// <summary>Reports online that the user at this machine has finished watching the replay.</summary>
     void EndReplay() { }
 }
 
@@ -84,7 +84,7 @@ public sealed partial class MatchRunner
         lock (operations) scheduledOperations.Add((matchTime, operation));
     }
 
-    /// <summary>The replay of the goal is over.</summary>
+    /// <summary>Ends the replay of the goal. Online, play resumes when both users have watched it.</summary>
     public void CloseReplay()
     {
         if (IsOnline) input.EndReplay();
@@ -164,7 +164,7 @@ public sealed partial class MatchRunner
         if (Match.AnnouncedEnd != MatchEndType.None) End(Match.AnnouncedEnd);
     }
 
-    /// <summary>Call this between two ticks. Records the results; no more steps run.</summary>
+    /// <summary>Records the results between two ticks. No more steps run.</summary>
     public void End(MatchEndType reason) => Match.GameOver(reason);
 
     public void RunSteps()

@@ -33,7 +33,7 @@ public sealed class SyncReports
     /// <summary>Checksums of everybody's state, once per second, in the order of the steps.</summary>
     public Queue<StateReport> Reports { get; } = new();
 
-    /// <summary>Called at the end of each step.</summary>
+    /// <summary>Records the ball's position and the checksums when they are due. Call at the end of each step.</summary>
     public void RecordStep()
     {
         if (match.GetMatchTimeMs() % 100 == 0) RecordBallTrack();
@@ -46,14 +46,14 @@ public sealed class SyncReports
         (match.HasPredictedSteps ? pendingBallTrack : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
-    /// <summary>Step number `step`, which ended at `time`, can no longer be rolled back.</summary>
+    /// <summary>Releases the reports of step number `step`, which ended at `time`: it can no longer be rolled back.</summary>
     public void Confirm(int step, ulong time)
     {
         if (pendingReports.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(pendingReports.Dequeue());
         if (time % 100 == 0 && pendingBallTrack.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
     }
 
-    /// <summary>Discards everything that was recorded on predictions.</summary>
+    /// <summary>Discards everything that was recorded in predicted steps.</summary>
     public void ClearVerificationData()
     {
         pendingReports.Clear();

@@ -22,8 +22,8 @@ public sealed class UndoCheck
     public List<string> Faults { get; } = new();
     public int CheckCount { get; private set; }
 
-    /// <summary>Call this where the first half of a step is due. Returns true if that half has already run, so that only the
-    /// second half remains.</summary>
+    /// <summary>Plays some steps ahead, rolls them back and compares the match. Call where the first half of a step is due.
+    /// Returns true if that half has already run, so that only the second half remains.</summary>
     public bool Check(MatchSimulation match)
     {
         if (!match.IsPredictionAllowed() || --untilNext > 0) return false;

@@ -18,7 +18,7 @@ public sealed class MatchObjectPools
         return pool;
     }
 
-    /// <summary>Called at the end of the match.</summary>
+    /// <summary>Discards all pools at the end of the match.</summary>
     public void ClearAll()
     {
         hudTags.Clear();

@@ -40,7 +40,7 @@ public sealed partial class MatchStatistics
         return new MatchResultReport(goals[0], goals[1], avatar?.Socre ?? -1, avatar?.GoalCount ?? -1, task1, task2, task3);
     }
 
-    /// <summary>For matches that nobody has given up: scripts may simulate what is left of the match after this minute.</summary>
+    /// <summary>Lets scripts simulate what is left of the match after this minute, if nobody has given up.</summary>
     public void SimGameData(MatchSimulation match, int skipType)
     {
         // The displayed clock has already moved on to the next period.
@@ -49,7 +49,7 @@ public sealed partial class MatchStatistics
         if (match.GetPeriod() < MatchPeriod.FirstExtraTime) match.SetPeriod(MatchPeriod.FirstExtraTime);
     }
 
-    /// <summary>Called before kick-off. The way in which the last match ended is kept.</summary>
+    /// <summary>Clears the statistics before kick-off, except for the way in which the last match ended.</summary>
     public void Reset(bool newSecondTeam)
     {
         if (newSecondTeam)

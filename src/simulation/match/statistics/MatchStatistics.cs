@@ -114,7 +114,7 @@ public sealed partial class MatchStatistics : Undoable
     public void AddFoul(int side) => fouls[side]++;
     public int GetFoul(int side) => fouls[side];
 
-    /// <summary>An offside also counts as a foul.</summary>
+    /// <summary>Counts an offside, which also counts as a foul.</summary>
     public void AddOffSide(int side)
     {
         offsides[side]++;
@@ -155,13 +155,13 @@ public sealed partial class MatchStatistics : Undoable
         return onTarget;
     }
 
-    /// <summary>A shot that has gone in counts as on target, whatever it touched on its way.</summary>
+    /// <summary>Counts a shot that has gone in as one on target, whatever it touched on its way.</summary>
     public void CountScoredShot(int side)
     {
         if (!ShotForGoalJudge(side, true)) AddShotForGoal(side);
     }
 
-    /// <summary>Called once per step while the clock is running, with the team of the ball's owner.</summary>
+    /// <summary>Counts one step of possession for a team. Call once per step while the clock is running.</summary>
     public void AddPossessionTime_10ms(int side, MatchSimulation match)
     {
         int other = Other(side);

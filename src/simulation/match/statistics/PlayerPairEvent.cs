@@ -25,7 +25,8 @@ public sealed class PlayerPairEvent
 
     public bool IsBy(MatchPlayer player) => shooter == player;
 
-    /// <summary>Called in each step, whenever `player` takes the ball, and when play stops for a restart of this kind.</summary>
+    /// <summary>Credits the shot and a save as soon as the outcome is clear. Called in each step, whenever `player` takes the
+    /// ball, and when play stops for a restart of this kind.</summary>
     public void UpdatePairEvent(MatchPlayer? player, SetPieceType kind)
     {
         if (shooter == null) return;
@@ -52,7 +53,7 @@ public sealed class PlayerPairEvent
         else if (keeper == null) (keeper, keeperTime) = (player, now);
     }
 
-    /// <summary>A shot that only the goal frame has kept out does not count as one on target either.</summary>
+    /// <summary>Takes back a shot on target that only the goal frame has kept out.</summary>
     public void HitFrame()
     {
         if (keeper != null) return;

@@ -47,7 +47,7 @@ public sealed class StoryMatchDirector
         tasks = [.. config.TaskDefines.Select(row => new StoryTaskEntry(row))];
     }
 
-    /// <summary>A story match may begin with a score.</summary>
+    /// <summary>Sets the score with which a story match begins.</summary>
     public static void ApplyStoryGoals(MatchSimulation match, StoryMatchConfig story, bool notify)
     {
         Apply(match.GetLocalTeam(), story.PCGoalScorer, story.PCGoalTime);
@@ -82,7 +82,7 @@ public sealed class StoryMatchDirector
     int GoalDifference => Goals(localSide) - Goals(otherSide);
     bool IsAttackOver => restartIntervened || defenceInControl;
 
-    /// <summary>For the panel; at most three.</summary>
+    /// <summary>The tasks that the panel shows, at most three.</summary>
     public IReadOnlyList<StoryTaskEntry> GetTasks() => tasks;
 
     /// <summary>`comparison` 1: more than, 2: equal to, otherwise less than.</summary>
@@ -106,7 +106,7 @@ public sealed class StoryMatchDirector
         UpdateSkip();
     }
 
-    /// <summary>A completed task can become incomplete again.</summary>
+    /// <summary>Checks which tasks are complete. A completed one can become incomplete again.</summary>
     public void UpdateTasks()
     {
         foreach (StoryTaskEntry task in tasks)

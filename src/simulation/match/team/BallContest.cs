@@ -30,7 +30,7 @@ sealed class BallContest
 
     public void SetRatio(SFix value) => Ratio = SFix.Clamp(value, SFix.kHalf, SFix.kOneAndHalf);
 
-    /// <summary>Called after the reach of all players has been updated.</summary>
+    /// <summary>Compares how soon both teams can play the ball. Call after the reach of all players has been updated.</summary>
     public void Update()
     {
         const int never = 100000, headStart = 1500;

@@ -40,7 +40,7 @@ public sealed class KeeperPressure
         capacityEffectFinisher = finisher;
     }
 
-    /// <summary>The drain lasts beyond the next deliberate touch and ends with the one after.</summary>
+    /// <summary>Called at each deliberate touch. The drain lasts beyond the first one and ends with the second.</summary>
     public void ExpireStaminaDrain()
     {
         if (staminaDrain == default) return;

@@ -121,8 +121,8 @@ public sealed partial class MatchTeam
                 slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
     }
 
-    /// <summary>Called before the team's own `Step`. The slot with the ball goes to the end of the queue for another
-    /// player.</summary>
+    /// <summary>Gives a user control of the player who can play the ball. If the next slot already controls the player on the
+    /// ball, the one after it is used. Called before the team's own `Step`.</summary>
     public void RotateSlots()
     {
         if (!match.IsHoldFlagSet() || slotOrder.Count == 0) return;
@@ -154,7 +154,7 @@ public sealed partial class MatchTeam
         controlledPlayer = player;
     }
 
-    /// <summary>The player is leaving the pitch: the nearest free teammate takes over.</summary>
+    /// <summary>Passes control of a player who is leaving the pitch to the nearest free teammate.</summary>
     public void HandOverControl(MatchPlayer player)
     {
         foreach (var slot in controlSlots)

@@ -3,7 +3,7 @@ namespace Simulation;
 // Events in the course of a match: touches of the ball, goals, time-outs.
 public sealed partial class MatchTeam
 {
-    /// <summary>A player of this team takes the ball. `clip` is `null` when it is given to him.</summary>
+    /// <summary>Records that a player of this team takes the ball. `clip` is `null` when it is given to him.</summary>
     public void TakeBall(MatchPlayer player, ClipPlayback? clip, BallTouchKind intent)
     {
         match.Possession.RecordPassIntercepted(player);
@@ -25,8 +25,8 @@ public sealed partial class MatchTeam
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
 
-    /// <summary>After a sliding tackle, the whole team stays on its feet for a while. The pause is twice as long against a user:
-    /// he keeps the ball at his player's feet for longer, which would invite twice as many slides.</summary>
+    /// <summary>Keeps the whole team from sliding again for a while. The pause is twice as long against a user: he keeps the ball
+    /// at his player's feet for longer, which would invite twice as many slides.</summary>
     public void OnSlide() =>
         nextSlide = match.GetMatchTimeMs() + (GetOpponent().HasHumanControl ? 2 * kSlidePause : kSlidePause);
 
@@ -91,7 +91,7 @@ public sealed partial class MatchTeam
         }
     }
 
-    /// <summary>A break restores a fraction of the stamina that each player has lost.</summary>
+    /// <summary>Restores a fraction of the stamina that each player has lost, during a break.</summary>
     public void ApplyFatigueRelief(SFix fraction)
     {
         foreach (var player in players)

@@ -8,7 +8,7 @@ public sealed partial class MatchTeam
     public TeamPositioning GetPositioning() => positioning;
     public TeamTacticRoutineManager TacticRoutines => tacticRoutines;
     public List<MatchPlayer> GetPlayers() => players;
-    /// <summary>By position in the line-up.</summary>
+    /// <summary>The player at this position in the line-up.</summary>
     public MatchPlayer GetPlayerAt(int index) => players[index];
     public int GetPlayersPerSide() => GameDefines.kPlayerNum;
     public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;

@@ -97,7 +97,7 @@ public sealed partial class MatchTeam : Undoable
         controlledPlayer = players[0];
     }
 
-    /// <summary>Called before every restart. `ball` is the position of the restart.</summary>
+    /// <summary>Clears the previous situation before every restart. `ball`: the position of the restart.</summary>
     public void ResetSituation(FixVector3 ball)
     {
         contest.Reset();
@@ -147,8 +147,8 @@ public sealed partial class MatchTeam : Undoable
         if (player.IsGoalkeeper()) ReplaceKeeper(player);
     }
 
-    /// <summary>When the goalkeeper has left, the best goalkeeper among the other players takes over his position and
-    /// shirt.</summary>
+    /// <summary>Gives the position and shirt of a goalkeeper who has left to the best goalkeeper among the other
+    /// players.</summary>
     void ReplaceKeeper(MatchPlayer keeper)
     {
         MatchPlayer? best = null;

@@ -20,8 +20,8 @@ public static class SetPieceTakers
         return DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, null) ?? team.GetControlledPlayer();
     }
 
-    /// <summary>Nobody takes a second penalty before all others have taken their first. The regular taker begins, the others
-    /// follow by their skill, and the goalkeeper is last.</summary>
+    /// <summary>Chooses the next taker in a shoot-out. Nobody takes a second penalty before all others have taken their first.
+    /// The regular taker begins, the others follow by their skill, and the goalkeeper is last.</summary>
     static MatchPlayer ChooseForShootOut(MatchTeam team, int taken)
     {
         int playerCount = 0;

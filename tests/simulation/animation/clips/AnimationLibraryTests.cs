@@ -53,6 +53,8 @@ public class AnimationLibraryTests
         Assert.Equal([("bad", true), ("odd", false), ("good", true), ("", true)],
             library.Problems.Select(problem => (problem.Clip, problem.Rejected)));
         Assert.Equal("unknown variable:colour", library.Problems[1].Text);
+        Assert.Equal("Clip odd: unknown variable:colour", library.Problems[1].ToString());
+        Assert.Equal("Clip good is ignored: Another clip has the same name.", library.Problems[2].ToString());
     }
 
     /// <summary>Regression: the match ended as soon as a player used one of them.</summary>

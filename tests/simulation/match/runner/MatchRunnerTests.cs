@@ -65,8 +65,6 @@ public class MatchRunnerTests
         int arrived;
         int taken;
 
-        public int WaitCount { get; private set; }
-
         public int AvailableInputs
         {
             get
@@ -75,7 +73,6 @@ public class MatchRunnerTests
                 if (!late) return 5;
                 // Nothing for up to 5 inputs, and then all of them at once.
                 if (delays.Next(4) == 0) arrived = Math.Min(inputCount, taken + delays.Next(1, 6));
-                else WaitCount++;
                 return Math.Max(0, arrived - taken);
             }
         }

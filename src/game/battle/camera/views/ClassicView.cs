@@ -17,7 +17,8 @@ sealed class ClassicView(CameraFollow camera) : CameraView(camera)
 
     internal static Vector3 GetPosition(bool isSmallPitch) => isSmallPitch ? new(0, 18, -55) : new(0, 18, -60.5f);
 
-    /// <summary>Called in each match, whatever its view: replays may use the classic one.</summary>
+    /// <summary>Sets the position, direction and zoom with which the view begins. Needed in each match, whatever its view:
+    /// replays may use the classic one.</summary>
     public void Reset(bool isSmallPitch, Quaternion rotation)
     {
         classicBasePosition = GetPosition(isSmallPitch);

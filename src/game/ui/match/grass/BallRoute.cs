@@ -95,7 +95,7 @@ public sealed class BallRoute : Component
         fromPlayer = toPlayer = null;
     }
 
-    /// <summary>Called in every tick of live play. What is visible depends on the current state alone, also after a
+    /// <summary>Draws the route in every tick of live play. What is visible depends on the current state alone, also after a
     /// replay.</summary>
     public void Put2D()
     {

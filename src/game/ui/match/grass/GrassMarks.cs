@@ -91,7 +91,7 @@ public sealed class GrassMarks : MatchPart
         ballRoute?.Show(from, to, kind, new FixVector3(signal.B, signal.C, 0).ToSceneVector());
     }
 
-    /// <summary>Called when a skill of the user's player begins or ends.</summary>
+    /// <summary>Shows the marks of a skill of the user's player when it begins, and removes them when it ends.</summary>
     void ShowSkillTip(MatchSignal signal)
     {
         if (playerHubMgr == null || signal.Side != match.GetUserSide() || signal.Player != match.GetMyContrlPlayerID()) return;

@@ -39,13 +39,12 @@ public sealed class TacticLineView : Component
     readonly List<TacticLineSegment> segments = [];
     /// <summary>The players involved, oldest first. The last one has the ball, or has completed the routine.</summary>
     readonly List<MatchPlayer> players = [];
+    /// <summary>The kind of action that would complete the routine now; 0: none.</summary>
     int stage;
     float successTime = -1;
     /// <summary>The next routine, which appears when the completed one has faded.</summary>
     (IReadOnlyList<KeyStepInfo> Steps, int Stage) nextChain = ([], 0);
 
-    /// <summary>The kind of action that would complete the routine now; 0: none.</summary>
-    public int Stage => stage;
     public int Count => players.Count;
 
     internal static TacticLineView Make(MatchSimulation match, MatchScene scene, int side, HudStyle style) =>
@@ -57,7 +56,7 @@ public sealed class TacticLineView : Component
         for (int i = 0; i < TacticLinkCount; i++) segments.Add(new(Assets.Make("ui://Match/TacticLine", Node)!, style));
     }
 
-    /// <summary>Called when the steps of the routine in progress have changed.</summary>
+    /// <summary>Connects the players who have taken part in the routine so far. Call when its key steps have changed.</summary>
     public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int stage)
     {
         nextChain = (steps, stage);
@@ -74,7 +73,7 @@ public sealed class TacticLineView : Component
             players.Add(player);
     }
 
-    /// <summary>Called when these players have completed a routine.</summary>
+    /// <summary>Shows that these players have completed a routine.</summary>
     public void ShowSuccess(IReadOnlyList<int> playerIds)
     {
         players.Clear();

@@ -69,13 +69,14 @@ public sealed class PlayerHeadBar
     /// <summary>Position of his text in design pixels, or null if he has none.</summary>
     public Vector2? TextPosition => widgets != null && alpha > 0 ? widgets.Root.At : null;
 
-    /// <summary>A skill or a tackle has changed his stamina. For opponents, only large losses are shown.</summary>
+    /// <summary>Shows for a moment that a skill or a tackle has cost the player stamina. For opponents, only large losses are
+    /// shown.</summary>
     public void AddStrengthChange(int value, HeadBarTextType type)
     {
         if (value < 0 && (type >= HeadBarTextType.Yellow || ownSide)) changeUntil = match.GetMatchTimeMs() + changeStays;
     }
 
-    /// <summary>Called when the user wants this player to use his skill, but he is too tired.</summary>
+    /// <summary>Shows that the player is too tired for the skill that the user has requested.</summary>
     public void ShowStaminaShortage()
     {
         if (!Texts.IsShown) Texts.AddMiniText(LTLocalization.GetText("TooTired"));
@@ -94,7 +95,7 @@ public sealed class PlayerHeadBar
     /// <summary>Sets the bar at once: after a rest it must not slide to its new value.</summary>
     void ResetBarFromStamina() => slowValue = StaminaRatio;
 
-    /// <summary>During replays, close-ups and pauses, nothing is shown above the players' heads.</summary>
+    /// <summary>Hides everything above the player's head, during replays, close-ups and pauses.</summary>
     public void Hide2D()
     {
         ReturnWidgets();
@@ -111,8 +112,9 @@ public sealed class PlayerHeadBar
         (widgets, alpha, tipAlpha, staminaAlpha, nameAlpha, shownTip) = (null, 0, 0, 0, 0, default);
     }
 
-    /// <summary>Called in every tick of live play. `switchKey`: for the player whom the user would switch to, the key that does
-    /// so, or "" if it isn't shown; null for all others. `taken`: positions of more important texts.</summary>
+    /// <summary>Updates what is shown above the player's head, in every tick of live play. `switchKey`: for the player whom the
+    /// user would switch to, the key that does so, or "" if it isn't shown; null for all others. `taken`: positions of more
+    /// important texts.</summary>
     internal void Put2D(Node parent, bool isControlled, string? switchKey, bool showsTexts, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();

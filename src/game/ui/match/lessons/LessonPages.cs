@@ -397,8 +397,8 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         else hud.Menu.OnClickMatchEndBtn();
     });
 
-    /// <summary>For users who have only clicked so far: explains that there are keys, and offers a way out that can be
-    /// clicked.</summary>
+    /// <summary>Explains that there are keys, and offers a way out that can be clicked, to users who have only clicked so
+    /// far.</summary>
     public void ShowExit(Action onExit)
     {
         if (skipAction != onExit) HideSkip();

@@ -73,7 +73,7 @@ public sealed class TaskList : MatchPart
         for (int i = 0; i < count; i++) (taskWidgets[i].Alpha, taskWidgets[i].Visible) = (alpha, alpha > 0);
     }
 
-    /// <summary>Called when the tasks can no longer be completed. The user repeats the scene, but not for ever.</summary>
+    /// <summary>Repeats the scene, when its tasks can no longer be completed. After the last attempt, ends it.</summary>
     internal void RolePlayFail()
     {
         if (launch.HasEnded) return;

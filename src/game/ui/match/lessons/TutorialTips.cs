@@ -297,7 +297,7 @@ public sealed class TutorialTips : MatchPart
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
 
-    /// <summary>Called when the user has just seen the controlled player lose stamina.</summary>
+    /// <summary>Explains stamina, when the user has just seen the controlled player lose some.</summary>
     internal void OnFatigueTipTimer()
     {
         if (match.IsHoldFlagSet() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
@@ -325,7 +325,7 @@ public sealed class TutorialTips : MatchPart
         return true;
     }
 
-    /// <summary>Called when the user has finished the lesson. Skips the pages that would only repeat it.</summary>
+    /// <summary>Skips the pages that would only repeat the lesson, when the user has finished it.</summary>
     internal void RememberLesson()
     {
         foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])

@@ -45,7 +45,7 @@ public sealed class PauseMenu : MatchPart
         if (back && CmWaitView.Instance.Alive()?.CloseTips() != true) Continue();
     }
 
-    /// <summary>Online, the first press asks for a time-out and the next one opens the menu.</summary>
+    /// <summary>Opens the pause menu. Online, the first press only asks for a time-out.</summary>
     internal void OnClickPauseBtn()
     {
         if (hud.IsReady && hud.RunsBehindMenu && hud.TimeOuts.CanAskForTimeOut)
@@ -127,7 +127,7 @@ public sealed class PauseMenu : MatchPart
         }
     }
 
-    /// <summary>Leaves the rest of the match to the others, or says when that will be possible.</summary>
+    /// <summary>Ends the match early, or says when that will be possible.</summary>
     void OnClickMatchSkipBtn()
     {
         if (SkipRowState == 2) OnClickMatchEndBtn();

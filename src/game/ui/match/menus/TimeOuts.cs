@@ -140,7 +140,7 @@ public sealed class TimeOuts : MatchPart
         launch.Queue(match => match.GetLocalTeam().RequestPause(0));
     }
 
-    /// <summary>Called by scripts to grant a time-out: the match stops at the next opportunity after this time.</summary>
+    /// <summary>Grants a time-out, for scripts: the match stops at the next opportunity after `time`.</summary>
     internal void MatchPauseApplySuc(int side, ulong time, int type)
     {
         AskedBy = side;

@@ -151,7 +151,7 @@ public sealed class ReplayBar : MatchPart
         hud.Wipe.Sweep(true);
     }
 
-    /// <summary>Called when the replay is over and play goes on.</summary>
+    /// <summary>Hides everything that belongs to the replay, when play goes on.</summary>
     void OnCloseReplay()
     {
         pages.Name = "live";

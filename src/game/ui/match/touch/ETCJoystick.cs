@@ -61,7 +61,7 @@ public sealed class ETCJoystick : Component
     public Vector3 tmLastMove { get; private set; }
     /// <summary>Whether keys and gamepad move the thumb while no finger does.</summary>
     public bool enableKeySimulation { get; set; }
-    /// <summary>A camera that follows the moving node, unless it has a target already.</summary>
+    /// <summary>A camera that is made to follow the moving node, unless it already follows another.</summary>
     public SmoothFollowCamera? cameraFollow { get; set; }
 
     // Events

@@ -173,7 +173,7 @@ public sealed class TouchLayer
         highlight.Node.Scale = new(size * (1.12f + 0.08f * MathF.Sin((float)(App.Now % 1) * MathF.Tau)));
     }
 
-    /// <summary>By `ControlButtonSlot`; the last one is the skill's button.</summary>
+    /// <summary>The button for a `ControlButtonSlot`. The last one is the skill's.</summary>
     Widget ButtonAt(int slot) =>
         slot < buttons.Length ? buttons[slot] : slot == buttons.Length ? buttons[0] : skill;
 

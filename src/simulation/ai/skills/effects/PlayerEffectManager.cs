@@ -70,7 +70,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
     /// <summary>`durationMs` 0: until it is stopped.</summary>
     public void AddEffect(string name, int durationMs, EffectLook? look = null) => RequestEffect(name, durationMs, look);
 
-    /// <summary>On his back, without turning with him.</summary>
+    /// <summary>Shows an effect on his back that does not turn with him.</summary>
     public void AddStillEffect(string name, int durationMs) => RequestEffect(name, durationMs, EffectLook.Wings);
 
     /// <summary>`settings`: duration, how it is scaled, and by how much. `options`: 1 hides it in replays; then the bone that it
@@ -142,7 +142,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
         return null;
     }
 
-    /// <summary>Also removes all requests for this effect.</summary>
+    /// <summary>Ends an effect, and removes all requests for it.</summary>
     public void StopEffect(string name)
     {
         if (IsNoEffect(name)) return;

@@ -73,7 +73,7 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
         if (GetMatchClock() >= protectedUntil) opponentChains.AddChain(effect, durationMs, target);
     }
 
-    /// <summary>Runs every third step, and only while the ball is in play.</summary>
+    /// <summary>Updates buffs, effects and chains. Runs every third step, and only while the ball is in play.</summary>
     public void Step()
     {
         Buffs.Step();

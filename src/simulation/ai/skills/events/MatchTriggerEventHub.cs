@@ -154,7 +154,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
         if (!PeriodicHolder.IsEmpty && match?.GetPossessionPlayer() is { } holder) Fire(PeriodicHolder, holder);
     }
 
-    /// <summary>After a restart, polled triggers check the new situation immediately.</summary>
+    /// <summary>Makes polled triggers check the new situation immediately after a restart.</summary>
     public void ResetSituation() => periodicCountdown = 0;
 
     public void ClearAll()

@@ -78,7 +78,7 @@ public static class MatchXmlDefinitions
         return define;
     }
 
-    /// <summary>Some conditions set properties of the event itself.</summary>
+    /// <summary>Applies a condition that sets a property of the event itself, as some do.</summary>
     static void ApplyToEvent(XmlDefinitionEntry condition, SkillDefine define, MatchPlayer? player, int skillId)
     {
         int[]? values = condition.values;

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// <summary>The kind of step that an action counts as in a tactic routine.</summary>
+/// <summary>The kind of a key step.</summary>
 public enum SkillPlayKind { None, Pass, Dribble, Shot }
 
-/// <summary>A pass, dribble or shot that counts towards a team's tactic routines. Immutable, so snapshots and views can share
-/// it.</summary>
+/// <summary>A key step: a pass, dribble or shot that counts towards a team's tactic routines. Immutable, so snapshots and views
+/// can share it.</summary>
 public sealed record KeyStepInfo
 {
     public string playerName { get; init; } = "";
@@ -18,7 +18,7 @@ public sealed record KeyStepInfo
     public int targetAreaIndex { get; init; }
     public int targetRoleId { get; init; }
 
-    /// <summary>The skill that was used for this step, or 0.</summary>
+    /// <summary>The skill that was used for this key step, or 0.</summary>
     public int skillId { get; init; }
 
     /// <summary>In ms of live play.</summary>

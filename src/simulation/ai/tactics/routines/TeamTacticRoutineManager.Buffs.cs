@@ -1,13 +1,15 @@
 namespace Simulation;
 
-/// <summary>A buff that allows a team to build longer chains. It grows each time it is given again, up to its limit.</summary>
+/// <summary>A buff for a team's chain of key steps, the actions that lead to a tactic routine. Each time the buff is given again,
+/// its effects add up, until it has reached its limit.</summary>
 public record struct TacticRoutineStepEntry(int buffId)
 {
     public int stackCount;
+    /// <summary>Number of key steps added to the maximum length of the chain.</summary>
     public int stepBonus;
-    /// <summary>By how many steps a routine may be shorter.</summary>
+    /// <summary>Number of key steps by which the chain may be shorter and still allow a routine.</summary>
     public int stepForceCount;
-    /// <summary>How many steps still count after a routine was completed.</summary>
+    /// <summary>Number of key steps that stay in the chain after a routine was completed.</summary>
     public int stepConsumeCount;
     public ulong endTime;
     /// <summary>As last given, in ms.</summary>

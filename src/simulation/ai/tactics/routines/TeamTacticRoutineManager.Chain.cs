@@ -1,9 +1,9 @@
 namespace Simulation;
 
-// Recognises the steps of an attack.
+// Recognises the key steps of an attack: passes, dribbles and shots that count towards a tactic routine.
 public sealed partial class TeamTacticRoutineManager
 {
-    /// <summary>Called when a player touches or kicks the ball. `kind` is a `PlayerActionType`.</summary>
+    /// <summary>Records a touch or kick of the ball, which may be a key step. `kind` is a `PlayerActionType`.</summary>
     public void TryStartBehaviour(MatchPlayer player, int kind, MatchPlayer? target)
     {
         var action = (PlayerActionType)kind;
@@ -14,7 +14,7 @@ public sealed partial class TeamTacticRoutineManager
         if (RecordBehaviour(player, action, energy, target)) evaluateRequested = true;
     }
 
-    /// <summary>Called when a player's own skill takes the place of a normal step.</summary>
+    /// <summary>Records the player's own skill as his key step.</summary>
     public void ApplyComboBehaviour(MatchPlayer player, int comboSkillId, SkillComboTrigger trigger, SFix energy)
     {
         SetKeyStep(player, trigger.actionType, trigger.playKind, energy, comboSkillId, null);
@@ -64,7 +64,7 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// <summary>Returns true if the player had no step yet. The kind of an existing step does not change.</summary>
+    /// <summary>Returns true if the player had no key step yet. The kind of an existing one does not change.</summary>
     bool SetKeyStep(MatchPlayer player, PlayerActionType action, SkillPlayKind kind, SFix energy, int skillId,
         MatchPlayer? target)
     {
@@ -100,7 +100,8 @@ public sealed partial class TeamTacticRoutineManager
         return true;
     }
 
-    /// <summary>Called when the next player has the ball. Only steps in the opponents' half count.</summary>
+    /// <summary>Adds the key step of the previous player to the chain, when the next one has the ball. Only those in the
+    /// opponents' half count.</summary>
     void CommitKeyStep()
     {
         if (pendingStep == null) return;

@@ -6,7 +6,7 @@ public sealed partial class TeamTacticRoutineManager
     /// <summary>The only type that needs an opponent close by.</summary>
     const int kDribbleRoutine = 2;
 
-    /// <summary>How line-up, coach and team buffs change the energy of a step.</summary>
+    /// <summary>How line-up, coach and team buffs change the energy of a key step.</summary>
     readonly record struct EnergyModifier(SFix factor, SFix before, SFix after)
     {
         public static readonly EnergyModifier None = new(SFix.kOne, SFix.kZero, SFix.kZero);
@@ -15,7 +15,7 @@ public sealed partial class TeamTacticRoutineManager
     }
 
     int baseChainLength;
-    /// <summary>Bonuses of trained groups: by how many steps a routine may be shorter, and how many steps still count after a
+    /// <summary>Bonuses of trained groups: by how many key steps the chain may be shorter, and how many stay in it after a
     /// routine was completed.</summary>
     int groupStepReduction, groupStepsKept;
     int maxChainLength;
@@ -99,7 +99,7 @@ public sealed partial class TeamTacticRoutineManager
         foreach (int skill in row.StrategyID) strategySkills.Add((row.ID, new SkillActionSet(skill, team)));
     }
 
-    /// <summary>Team buffs replace groups of routines by others, and change the energy of their steps.</summary>
+    /// <summary>Team buffs replace groups of routines by others, and change the energy of their key steps.</summary>
     void ReadTeamBuffs(Dictionary<int, int> replacements, Dictionary<int, EnergyModifier> modifiers)
     {
         List<int> buffs = match.Options.TeamBuffID is { Count: > 1 } teamBuffs ? [.. teamBuffs[team.GetIndex()]] : [];

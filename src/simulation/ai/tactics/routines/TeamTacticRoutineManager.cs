@@ -9,9 +9,10 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly MatchTeam team;
 
-    /// <summary>The steps of this attack by players who had the ball before, oldest first. At most one for each player.</summary>
+    /// <summary>The key steps of this attack by players who had the ball before, oldest first. At most one for each
+    /// player.</summary>
     readonly List<KeyStepInfo> chain = new(8);
-    /// <summary>The step of the player who has the ball now.</summary>
+    /// <summary>The key step of the player who has the ball now.</summary>
     KeyStepInfo? pendingStep;
 
     /// <summary>A player who has received the ball and may start to dribble.</summary>
@@ -20,7 +21,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     FixVector3 dribbleStart;
 
     int stepCountdown = kWorkSteps;
-    /// <summary>Set when a step was added: a routine may be complete.</summary>
+    /// <summary>Set when a key step was added: a routine may be complete.</summary>
     bool evaluateRequested;
     /// <summary>Level of the routines available where the controlled player stands. 0: none.</summary>
     int availableLevel;
@@ -83,7 +84,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         }
     }
 
-    /// <summary>Called when the attack is over.</summary>
+    /// <summary>Forgets the key steps of the attack, because it is over.</summary>
     void ResetChain()
     {
         viewChanged = true;
@@ -106,7 +107,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         isShown = shows;
     }
 
-    /// <summary>Call this before a match starts again from the beginning.</summary>
+    /// <summary>Forgets the attack and resets the skills of routines, before a match starts again from the beginning.</summary>
     public void ResetState()
     {
         ResetChain();
@@ -114,7 +115,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         foreach (var (_, skill) in strategySkills) skill.ResetState();
     }
 
-    /// <summary>Call this before every restart of play.</summary>
+    /// <summary>Forgets the attack and ends the skills of routines, before every restart of play.</summary>
     public void ResetSituation()
     {
         ClearAttack();
