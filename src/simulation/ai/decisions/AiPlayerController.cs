@@ -101,7 +101,7 @@ public sealed partial class AiPlayerController : PlayerController
         ConsiderSafeRelease(commands);
         ForgetLastAction();
 
-        bool chasesBall = match.GetHolder() == null && (match.IsClockRunning() && IsPresser() || ShouldCounterPress());
+        bool chasesBall = match.GetHolder() == null && (match.IsClockRunning() && IsDesignatedMarker() || ShouldSprintBack());
         SetMoveIntent(decision.direction, decision.speed);
         lastMoveSpeed = decision.speed;
         if (match.IsClockRunning()) OfferBallActions(commands);
@@ -138,7 +138,7 @@ public sealed partial class AiPlayerController : PlayerController
     bool RollReaction() => GameplayTuning.RollActionChance(Me);
 
     /// <summary>Whether his team has chosen him to press the opponent who is first to the ball.</summary>
-    bool IsPresser()
+    bool IsDesignatedMarker()
     {
         var positioning = ownTeam.GetPositioning();
         return match.GetMatchTimeMs() < positioning.GetPressUntil() && positioning.GetPresser() == owner && !ownSideInControl
@@ -147,7 +147,7 @@ public sealed partial class AiPlayerController : PlayerController
 
     /// <summary>Whether he has just lost the ball and is still close enough to win it back. Tired players and those of weak teams
     /// only try while no opponent can play it.</summary>
-    bool ShouldCounterPress()
+    bool ShouldSprintBack()
     {
         const int recently = 2000;
         const long near = 50000;

@@ -7,6 +7,11 @@ public partial class HumanoidBase
     /// current clip is replaced.</summary>
     public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
     {
+        if (command.desiredDirection.z != 0)
+        {
+            MatchDebugLog.Log("desired direction has a height");
+            return false;
+        }
         ApplyClipStartState(reason);
         FillClipQuery(command);
         candidates.Find(isStable: false);
@@ -14,6 +19,7 @@ public partial class HumanoidBase
         {
             MatchDebugLog.LogTrace("No animations selected");
             if (command.actionType != PlayerActionType.Movement) return false;
+            MatchDebugLog.LogTrace("no movement animations to begin with (humanoidbase)");
             candidates.FindIdleClip(PlacedIdleLevel);
         }
         if (command.hasDesiredDirection) KeepClipsInDesiredDirection(command);

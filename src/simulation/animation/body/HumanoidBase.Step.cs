@@ -28,6 +28,7 @@ public partial class HumanoidBase
         if (clipStartPosition.z != 0) MatchDebugLog.LogTrace("body above the ground: {0}", clipStartPosition.z);
         BlendHeadingOffset();
         PublishPlayback();
+        if (!animPlayback.hasPosition) MatchDebugLog.Log("current animation positions < current animation frame num");
         AfterProcess();
     }
 

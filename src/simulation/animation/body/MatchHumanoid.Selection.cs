@@ -6,6 +6,7 @@ public sealed partial class MatchHumanoid
     public override bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
     {
         if (!CanAcceptRequest(command, reason)) return false;
+        if (command.desiredLookAt.z != 0) MatchDebugLog.Log("desired look at direction height != 0");
         ApplyClipStartState(reason);
         if (!selector.FindCandidates(command, reason)) return false;
 

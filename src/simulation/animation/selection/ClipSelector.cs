@@ -164,6 +164,7 @@ sealed class ClipSelector(MatchHumanoid body, ClipCandidates candidates)
                 exact = !(footballer.Reach.IsReachTooSlow(false) || body.IsBallHighOrRising());
                 candidates.KeepBestDirectionAnimsEx(action, directionTolerance, exact, -1);
                 if (command.hasDesiredLookAt) candidates.KeepBestDirectionAnims(action, directionTolerance, exact);
+                if (candidates.Query.allowLastDitch) MatchDebugLog.Log("trap: last ditch allowed");
                 break;
             case PlayerActionType.Interfere:
                 exact = command.bestDirectionOnly == TriState.True;
