@@ -18,6 +18,8 @@ public sealed class MatchScene
     ulong goalTime;
 
     public IReadOnlyList<MatchPlayerView> Players => players;
+    /// <summary>The referee and his linesmen.</summary>
+    public IReadOnlyList<MatchOfficialView> Officials => officials;
     public Node Ball { get; }
     /// <summary>`null` in a match without officials.</summary>
     public MatchOfficialView? Referee => officials.Count > 0 ? officials[0] : null;

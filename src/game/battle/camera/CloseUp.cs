@@ -196,8 +196,8 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
 
     // People who are left out
 
-    /// <summary>Finds those who spoil the image from the beginning: opponents in front of or beside a scorer, in a portrait also
-    /// teammates, and at the end of a period everybody who does not embrace him.</summary>
+    /// <summary>Finds those who spoil the image from the beginning: opponents and officials in front of or beside a scorer, in a
+    /// portrait also teammates, and at the end of a period everybody who does not embrace him.</summary>
     void FindPeopleToHide(Vector3 from, Vector3 body, bool takes)
     {
         const float embrace = 2.5f;
@@ -220,10 +220,13 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         {
             bool mayEmbrace = !isAlone && other.Player.GetTeamIndex() == shownPlayer.GetTeamIndex()
                 && !(isResult && Vector3.Distance(other.GroundPosition with { Y = body.Y }, body) > embrace);
-            if (other == target || mayEmbrace) continue;
-            if (Vector3.Dot(other.GroundPosition - from, direction) < distance + beside
-                || IsPortrait && LooksOverShoulder(other.GroundPosition, from, body)) hidden.Add(other);
+            if (other != target && !mayEmbrace && IsBeside(other)) hidden.Add(other);
         }
+        hidden.AddRange(scene.Officials.Where(official => IsPortrait || IsBeside(official)));
+
+        bool IsBeside(BodyView person) =>
+            Vector3.Dot(person.GroundPosition - from, direction) < distance + beside
+            || IsPortrait && LooksOverShoulder(person.GroundPosition, from, body);
 
         bool IsBefore(BodyView person) => person != target
             && Vector3.DistanceSquared(from, person.GroundPosition) < Vector3.DistanceSquared(from, target.GroundPosition);
@@ -237,10 +240,10 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         Vector3 toPoint = point with { Y = aim.Y } - from, direction = Vector3.Normalize(toPoint);
         float distance = toPoint.Length();
         foreach (MatchPlayerView other in scene.Players) Hide(other);
-        if (scene.Referee is not { } referee) return;
-        // Celebrations are shown without the referee.
-        if (kind == CloseUpKind.Celebration && target != referee) referee.HideModel();
-        else Hide(referee);
+        // Celebrations are shown without officials.
+        foreach (MatchOfficialView official in scene.Officials)
+            if (kind == CloseUpKind.Celebration) official.HideModel();
+            else Hide(official);
 
         void Hide(BodyView other)
         {

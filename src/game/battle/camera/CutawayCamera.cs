@@ -46,7 +46,7 @@ sealed class CutawayCamera
         Pose = view;
         selectedView = null;
         foreach (MatchPlayerView player in scene.Players) player.RestoreModel();
-        scene.Referee?.RestoreModel();
+        foreach (MatchOfficialView official in scene.Officials) official.RestoreModel();
         BlurBackground(false);
         return true;
     }
