@@ -182,6 +182,7 @@ public sealed partial class LevelManager : Manager
             AtlasManager?.UnLoadAtlas(nextScene < EScene.SceneBattle_new ? SceneAtlas.Stay : SceneAtlas.EnterBattleDel);
             PlayerModelManager?.ClearPool();
             ResManager?.UnloadStoryBundle(true);
+            GImagePool.Clear();
         }
         else if (IsBattle(scene)) LeaveBattle();
         Util.ClearMemory();

@@ -204,10 +204,10 @@ public sealed partial class MainManager : Manager
         facade.AddManager<ObjectPoolManager>("ObjectPoolManager");
         facade.AddManager<GameManager>("GameManager");
         facade.AddManager<UIManager>("UIManager");
+        facade.AddManager<GuideManager>("GuideManager");
+        facade.AddManager<PlayerModelManager>("PlayerModelManager");
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
-        facade.AddManager<PlayerModelManager>("PlayerModelManager");
-        facade.AddManager<GuideManager>("GuideManager");
     }
 
     /// <summary>Shows the stadium in the evening, as the background of the login panel.</summary>
