@@ -54,12 +54,13 @@ public sealed partial class AiPlayerController
         if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition());
         AimGrantedPass(triedPass, move);
         DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
+        if (triedPass.receiver is not { } receiver) return null;
+        // The box is always crowded, so a cross only needs a teammate who waits there.
+        if (move.IsCross()) return IsInArea(receiver, PitchAreaGroup.Forbidden) ? receiver : null;
         // A diagonal ball is in the air for so long that a close marker gets to the receiver.
         const long minSpace = 70000;
-        if (move == SpecialMoveCommand.DiagonalHighPass && triedPass.receiver?.GetDistanceToNearestOpponent() < minSpace)
-            return null;
-        var ratedKind = move.IsCross() ? PlayerActionType.ShortPass : GetAction(move);
-        return triedPass.receiver is { } receiver && ScorePassToPlayer(receiver, ratedKind) > SFix.kHalf ? receiver : null;
+        if (move == SpecialMoveCommand.DiagonalHighPass && receiver.GetDistanceToNearestOpponent() < minSpace) return null;
+        return ScorePassToPlayer(receiver, GetAction(move)) > SFix.kHalf ? receiver : null;
     }
 
     /// <summary>The best receiver of a through ball: ahead of the passer, onside, and reachable between the opponents.</summary>

@@ -124,6 +124,21 @@ public class AiPlayerControllerTests
         Assert.False(controller.GetPrivate<bool>("pressureHeld"));
     }
 
+    [Theory]
+    [InlineData(41, true)]
+    [InlineData(20, false)]
+    public void ALowCrossIsWorthItWhenSomebodyWaitsInTheBox(double x, bool isWorthIt)
+    {
+        var situation = new Situation();
+        var winger = situation.Place(0, 7, 44, 26);
+        var striker = situation.Place(0, 9, x, 0);
+        situation.Place(1, 4, x + 2, 2);
+        situation.Place(1, 0, 52, 0);
+        situation.Settle();
+        var receiver = GiveBall(situation, winger).FindReceiver(SpecialMoveCommand.CrossGroudPass);
+        Assert.Equal(isWorthIt ? striker : null, receiver);
+    }
+
     [Fact]
     public void PendingCommandsAreRolledBack()
     {
