@@ -13,7 +13,7 @@ public partial class PlayerController
     {
         const long range = 200000;
         FixVector3 ball = match.GetBall().PredictL(400);
-        if (FixVector3.Distance(ball, Me.GetPosition()) > range || IsTeammateInPossession() || match.GetHolder() != null
+        if (FixVector3.Distance(ball, Me.GetPosition()) > range || IsTeamMateInPossession() || match.GetHolder() != null
             || IsBallOutsideOwnBoxAhead())
             return;
 
@@ -26,7 +26,7 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    bool IsTeammateInPossession()
+    bool IsTeamMateInPossession()
     {
         int side = ownTeam.GetIndex();
         return match.GetPossessionTeamIndex() == side && match.GetPossessionTeamLeadPlayer() != owner

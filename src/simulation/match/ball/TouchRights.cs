@@ -14,19 +14,20 @@ sealed class TouchRights
 
     /// <summary>Touch level (see `TouchStrength`) that a player needs to touch the ball; 0: no restriction.</summary>
     public short TouchLevel { get; private set; }
-    ulong touchLevelEnd;
-    MatchPlayer? touchLevelPlayer;
-    int touchLevelSide = -1;
+    ulong TouchLevelEndtime { get; set; }
+    /// <summary>The player whose skill has set the touch level, and the index of his team.</summary>
+    MatchPlayer? SetTouchLevelPlayer { get; set; }
+    int SetTouchLevelTeamId { get; set; } = -1;
 
-    /// <summary>Until `reservedUntil` only this player's team and goalkeepers may touch the ball.</summary>
-    MatchPlayer? reservedFor;
-    ulong reservedUntil;
+    /// <summary>Until `ThroughKeepTime` only this player's team and goalkeepers may touch the ball.</summary>
+    MatchPlayer? ThroughKeepPlayer { get; set; }
+    ulong ThroughKeepTime { get; set; }
 
     /// <summary>Stamina damage to the first opponent who touches the ball.</summary>
     public SFix ModelPower { get; private set; }
-    MatchPlayer? modelPowerSource;
-    ulong modelPowerEnd;
-    short modelEffectType;
+    MatchPlayer? ModelSourcePlayer { get; set; }
+    ulong ModelPowerEndTime { get; set; }
+    short ModelEffectType { get; set; }
 
     /// <summary>How long the ball is reserved for the team of a player who has sent it through an opponent.</summary>
     const ulong throughMs = 500;
@@ -37,8 +38,8 @@ sealed class TouchRights
     public void Reset()
     {
         SetBallTouchState(0, null, 0);
-        reservedFor = null;
-        reservedUntil = 0;
+        ThroughKeepPlayer = null;
+        ThroughKeepTime = 0;
         EndSkills();
     }
 
@@ -59,13 +60,13 @@ sealed class TouchRights
     public void Expire()
     {
         ulong now = match.GetMatchTimeMs();
-        if (TouchLevel > 0 && touchLevelEnd < now) SetBallTouchState(0, null, 0);
-        if (reservedUntil != 0 && reservedUntil < now)
+        if (TouchLevel > 0 && TouchLevelEndtime < now) SetBallTouchState(0, null, 0);
+        if (ThroughKeepTime != 0 && ThroughKeepTime < now)
         {
-            reservedFor = null;
-            reservedUntil = 0;
+            ThroughKeepPlayer = null;
+            ThroughKeepTime = 0;
         }
-        if (ModelPower > SFix.kZero && modelPowerEnd < now) ResetModelPower();
+        if (ModelPower > SFix.kZero && ModelPowerEndTime < now) ResetModelPower();
     }
 
     /// <summary>Whether the player may touch the ball now. Uses up the skills attached to it.</summary>
@@ -76,14 +77,14 @@ sealed class TouchRights
         // Skills must not keep the taker of a restart from the ball, nor anybody for more than 3 s after the last touch.
         const ulong maxBlockedMs = 3000;
         if (match.IsPlayStopped() || match.GetMatchTimeMs() > lastTouchTime + maxBlockedMs) return true;
-        if (match.GetMatchTimeMs() < reservedUntil && reservedFor != null && !isKeeper
-            && player.GetTeamIndex() != reservedFor.GetTeamIndex())
+        if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper
+            && player.GetTeamIndex() != ThroughKeepPlayer.GetTeamIndex())
             return false;
 
         if (TouchLevel >= 1)
         {
-            short level = player.Touch.ResolveTouchLevel(TouchLevel, touchLevelPlayer);
-            if (player != touchLevelPlayer && (teamIndex == touchLevelSide || isKeeper)) level++;
+            short level = player.Touch.ResolveTouchLevel(TouchLevel, SetTouchLevelPlayer);
+            if (player != SetTouchLevelPlayer && (teamIndex == SetTouchLevelTeamId || isKeeper)) level++;
             if (level < TouchLevel) return false;
         }
 
@@ -123,7 +124,7 @@ sealed class TouchRights
 
     bool CheckModelPower(MatchPlayer player, bool isKeeper)
     {
-        if (ModelPower == SFix.kZero || isKeeper || modelPowerSource is not { } source
+        if (ModelPower == SFix.kZero || isKeeper || ModelSourcePlayer is not { } source
             || source.GetTeamIndex() == player.GetTeamIndex())
             return true;
 
@@ -132,7 +133,7 @@ sealed class TouchRights
         if (weakened)
         {
             SetSpecialTouchLevel(source, throughMs);
-            if (modelEffectType == 2) source.Touch.SetPierceGuard((int)throughMs);
+            if (ModelEffectType == 2) source.Touch.SetPierceGuard((int)throughMs);
         }
         ResetModelPower();
         return !weakened;
@@ -141,36 +142,36 @@ sealed class TouchRights
     public void SetBallTouchState(short level, MatchPlayer? player, ulong durationMs)
     {
         TouchLevel = level;
-        touchLevelPlayer = player;
-        touchLevelEnd = match.GetMatchTimeMs() + durationMs;
-        touchLevelSide = player?.GetTeamIndex() ?? -1;
+        SetTouchLevelPlayer = player;
+        TouchLevelEndtime = match.GetMatchTimeMs() + durationMs;
+        SetTouchLevelTeamId = player?.GetTeamIndex() ?? -1;
     }
 
     public void SetSpecialTouchLevel(MatchPlayer player, ulong durationMs)
     {
-        reservedFor = player;
-        reservedUntil = match.GetMatchTimeMs() + durationMs;
+        ThroughKeepPlayer = player;
+        ThroughKeepTime = match.GetMatchTimeMs() + durationMs;
     }
 
     public void AddModelPower(MatchPlayer player, SFix power, int effectType, ulong durationMs)
     {
         ModelPower = power;
-        modelPowerSource = player;
-        modelPowerEnd = match.GetMatchTimeMs() + durationMs;
-        modelEffectType = (short)effectType;
+        ModelSourcePlayer = player;
+        ModelPowerEndTime = match.GetMatchTimeMs() + durationMs;
+        ModelEffectType = (short)effectType;
     }
 
     void ResetModelPower()
     {
         ModelPower = SFix.kZero;
-        modelPowerSource = null;
-        modelPowerEnd = 0;
-        modelEffectType = 0;
+        ModelSourcePlayer = null;
+        ModelPowerEndTime = 0;
+        ModelEffectType = 0;
     }
 
     public void TryResetModelPower(MatchPlayer player)
     {
-        if (player == modelPowerSource) ResetModelPower();
+        if (player == ModelSourcePlayer) ResetModelPower();
     }
 
     public void AddSkill(int skillId, MatchPlayer owner, SkillEffectDefine action) =>
