@@ -16,7 +16,8 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         if (IsInMatch && GameSettings.Instance.IsOnline()) OnGivenUp();
         // A match against the computer continues while reconnecting in the background. The same applies if another window of the
         // game was the local server and has been closed: this one then takes over.
-        else if (IsInMatch || Util.CallMethod("Connection", "IsLocal") is [true, ..]) overlay.After(1, RetryInBackground);
+        else if (IsInMatch || Util.CallMethod("Connection", "IsLocal") is [true, ..])
+            overlay.After(1, RetryReconnectInBackground);
         else
         {
             overlay.CloseWait();
@@ -33,11 +34,14 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         overlay.ShowReconnect();
     }
 
-    void RetryInBackground()
+    void RetryReconnectInBackground()
     {
         if (Util.NetAvailable) Util.CallMethod("Network", "OnReconnectBG");
-        else overlay.After(10, static () => AppFacade.Instance.SendMessageCommand(NotiConst.ReConnectMessage));
+        else overlay.After(10, PostReconnectMessage);
     }
+
+    /// <summary>Leads back to `OnLost`.</summary>
+    static void PostReconnectMessage() => AppFacade.Instance.SendMessageCommand(NotiConst.ReConnectMessage);
 
     /// <summary>Asks the user to sign in again, because the connection cannot be restored without him.</summary>
     internal void OnGivenUp()
@@ -62,7 +66,7 @@ sealed class ConnectionDialogs(CmWaitView overlay)
     /// choose to wait, after which the question is repeated. Signing in again takes the mouse.</summary>
     void Ask()
     {
-        overlay.OpenWindowWithCountTime(GetText("NetworkE"), GetText("ConnectTips4"), timeout, AskUntilAnswered, ReLogin,
+        overlay.OpenWindowWithCountTime(GetText("NetworkE"), GetText("ConnectTips4"), timeout, ShowConnectionLostWindow, ReLogin,
             WaitForConnection);
         overlay.SetAboutConnection(CmWaitView.QuestionStyle.PoorConnection);
         overlay.ConfirmByMouseOnly(GetText("ConnectTips5"));
@@ -75,8 +79,9 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         if (IsInMatch) Ask();
     }
 
-    /// <summary>A user who has let the countdown expire is no longer playing, so keys can choose both answers.</summary>
-    void AskUntilAnswered()
+    /// <summary>Asks again when the countdown has expired. The user is no longer playing, so keys can choose both
+    /// answers.</summary>
+    void ShowConnectionLostWindow()
     {
         overlay.ShowWindow(GetText("NetworkE"), GetText("ConnectTips2"), "", ReLogin, "", WaitForConnection);
         overlay.SetAboutConnection(CmWaitView.QuestionStyle.Usual);

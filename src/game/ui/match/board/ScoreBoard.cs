@@ -44,14 +44,20 @@ public sealed class ScoreBoard : MatchPart
 
     internal override void Begin()
     {
+        InitScoreBoard();
+        CheckOpeningScore();
+        PutScore();
+        if (match.GetMatchTimeMs() > 0 || launch.Online?.IsRejoining == true) ShowSmallBoard();
+    }
+
+    /// <summary>Sets the names and colours of the teams.</summary>
+    void InitScoreBoard()
+    {
         for (int side = 0; side < 2; side++)
         {
             scoreboard.Node.Require<Text>($"Team{side + 1}").Value = looks[side].Abbreviation;
             scoreboard.Node.Require<Image>($"t{side + 1}").Color = looks[side].Color;
         }
-        CheckOpeningScore();
-        PutScore();
-        if (match.GetMatchTimeMs() > 0 || launch.Online?.IsRejoining == true) ShowSmallBoard();
     }
 
     /// <summary>League matches start at 0-0, whatever has been left in the score.</summary>

@@ -108,7 +108,7 @@ public sealed class PlayerHubMgr : Component
         HideRing();
         targetRing.Hide();
         TimingRing.Hide();
-        SkillMarks.Clear();
+        SkillMarks.ClearActiveSkillTips();
         aim.Hide();
     }
 
@@ -127,7 +127,7 @@ public sealed class PlayerHubMgr : Component
             return;
         }
         ChangePlayer(controlled);
-        SkillMarks.Update();
+        SkillMarks.UpdateSkillTips();
         ChargeValue = (controlled.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
         Node anchor = inControl && match.IsRestartPause() ? scene.Ball : view.GetHumanoidInfo().Node;
@@ -148,7 +148,7 @@ public sealed class PlayerHubMgr : Component
         }
         ShowAtHub(ringRoot);
         UpdateDirectionArrow(controlled);
-        UpdateRing(controlled);
+        UpdateCoolDown(controlled);
         UpdatePower(controlled);
     }
 
@@ -156,7 +156,7 @@ public sealed class PlayerHubMgr : Component
     public void ChangePlayer(MatchPlayer next)
     {
         if (player == next) return;
-        SkillMarks.Clear();
+        SkillMarks.ClearActiveSkillTips();
         (player, wasReady) = (next, true);
     }
 
@@ -198,7 +198,7 @@ public sealed class PlayerHubMgr : Component
     }
 
     /// <summary>The ring is white and fills with the club's colour while the skill recharges.</summary>
-    void UpdateRing(MatchPlayer player)
+    void UpdateCoolDown(MatchPlayer player)
     {
         float heading = GetYaw(player.GetFacing());
         SkillButtonTrigger? skill = player.GetKeySkill();

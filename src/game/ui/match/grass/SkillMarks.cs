@@ -38,7 +38,7 @@ sealed class SkillMarks(MatchSimulation match, MatchScene scene)
     }
 
     /// <summary>Ends the effects whose time is over. They also end if the clock is set back.</summary>
-    public void Update()
+    public void UpdateSkillTips()
     {
         ulong now = match.GetMatchClock();
         for (int i = active.Count - 1; i >= 0; i--)
@@ -58,7 +58,8 @@ sealed class SkillMarks(MatchSimulation match, MatchScene scene)
         }
     }
 
-    public void Clear()
+    /// <summary>Removes all effects at once, without fading.</summary>
+    public void ClearActiveSkillTips()
     {
         foreach (PooledEffectInstance entry in active) entry.Reset();
         foreach (PooledEffectInstance entry in fading) entry.Reset();

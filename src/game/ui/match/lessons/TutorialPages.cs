@@ -42,8 +42,9 @@ public sealed class TutorialPages : MatchPart
         return true;
     }
 
-    /// <summary>Continues with the next step of the page. After the last one, the match goes on.</summary>
-    void NextStep()
+    /// <summary>Continues with the next step of the page, after a click or a key. After the last step, the match goes
+    /// on.</summary>
+    void OnTouchUp()
     {
         if (++step < row.TextDetail.Split('|').Length)
         {
@@ -155,6 +156,6 @@ public sealed class TutorialPages : MatchPart
         pageSeconds += App.Delta;
         // Keys pressed while the user reads are ignored. The one that closes the page counts in the match.
         if (pageSeconds < minPageSeconds || hud.Menu.HasKeys) launch.Controls.ClearPresses();
-        else if (launch.Controls.IsAnythingPressed || hud.IsConfirmed || Input.Pressed("mouse:Left")) NextStep();
+        else if (launch.Controls.IsAnythingPressed || hud.IsConfirmed || Input.Pressed("mouse:Left")) OnTouchUp();
     }
 }

@@ -29,11 +29,18 @@ public sealed class TutorialTips : MatchPart
     ulong lastTipTime, lastPageTime;
     float directionTimeLeft;
 
-    protected override void OnCreate() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
+    protected override void OnCreate() => InitTutorialCounts();
 
     internal override void End()
     {
         base.End();
+        SaveTutorialCounts();
+    }
+
+    void InitTutorialCounts() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
+
+    void SaveTutorialCounts()
+    {
         if (match != null && IsTutorial) GameSettings.Instance.SetTutorialCounts([.. pageCount, .. tipCount]);
     }
 
