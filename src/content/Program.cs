@@ -83,7 +83,7 @@ static class Program
     {
         foreach (string start in new[] { AppContext.BaseDirectory, Environment.CurrentDirectory })
             for (DirectoryInfo? folder = new(start); folder != null; folder = folder.Parent)
-                if (File.Exists(Path.Combine(folder.FullName, "Football.slnx"))) return folder.FullName;
+                if (File.Exists(Path.Combine(folder.FullName, "Vela.slnx"))) return folder.FullName;
         throw new DirectoryNotFoundException("Run the content tool inside the game's repository.");
     }
 }

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>The game's content as `dotnet build Football.slnx` has built it. All tests share it, so none may change it.</summary>
+/// <summary>The game's content as `dotnet build Vela.slnx` has built it. All tests share it, so none may change it.</summary>
 static class TestContent
 {
     static readonly Lazy<Config.Table> tables = new(() =>
@@ -57,7 +57,7 @@ static class TestContent
     {
         for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
         {
-            if (!File.Exists(Path.Combine(folder.FullName, "Football.slnx"))) continue;
+            if (!File.Exists(Path.Combine(folder.FullName, "Vela.slnx"))) continue;
             string content = Path.Combine(folder.FullName, "build", "content");
             if (File.Exists(Path.Combine(content, Config.Table.FileName))) return content;
         }

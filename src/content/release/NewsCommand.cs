@@ -9,7 +9,7 @@ namespace Content;
 static class NewsCommand
 {
     /// <summary>The public key. It is embedded in the game.</summary>
-    const string publicKeyFile = "src/game/LuaFramework/login/news-key.pem";
+    const string publicKeyFile = "src/game/login/news-key.pem";
     /// <summary>Bytes per RSA block, and the minimum padding in each.</summary>
     const int blockSize = 128, minPadding = 11;
 

@@ -10,7 +10,7 @@ namespace Content;
 static class ReleaseCommand
 {
     /// <summary>The public key. It is embedded in the game.</summary>
-    const string publicKeyFile = "src/game/LuaFramework/updates/release-key.pem";
+    const string publicKeyFile = "src/game/updates/release-key.pem";
 
     /// <summary>Version of this tool and of the game, and therefore of the content that a new installation starts with.</summary>
     public static string OwnVersion =>

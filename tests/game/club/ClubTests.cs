@@ -26,7 +26,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     /// <summary>The club's rules, without any panels.</summary>
     internal static ScriptEngine LoadRules() => LoadScripts(TestFolder);
 
-    static string TestFolder => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
+    static string TestFolder => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "club");
 
     [Theory]
     [InlineData("beginner")]

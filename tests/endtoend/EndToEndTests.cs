@@ -4,11 +4,11 @@ using System.Net;
 using System.Net.Sockets;
 using Game;
 
-namespace Evening.Tests;
+namespace EndToEnd.Tests;
 
 /// <summary>Two scripted users start with empty folders and get as far as a match against each other. One of them only has a
 /// keyboard, the other only a mouse.</summary>
-public sealed class EveningTests : IDisposable
+public sealed class EndToEndTests : IDisposable
 {
     static readonly string[] devices = ["keys", "mouse"];
     readonly string folder = Directory.CreateTempSubdirectory("evening").FullName;
