@@ -7,7 +7,7 @@ static class Program
         MatchErrors.Install(Log.Error);
         try
         {
-            return HelpCommand.Run(arguments);
+            return Commands.Run(arguments);
         }
         catch (Exception fault) when (fault.GetBaseException().Message == GameContent.Missing)
         {

@@ -1,3 +1,4 @@
+using Game;
 using Simulation;
 using static Simulation.ButtonFunction;
 

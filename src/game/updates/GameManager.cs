@@ -126,7 +126,12 @@ public sealed class GameManager : Manager
         });
     }
 
+    // Steps of an update, for scripts.
+    public void GetUpdateResInfo() => update.GetUpdateResInfo();
+    public void UpdateResource() => update.UpdateResource();
     public void DownLoadApk() => Program.Download();
+    public bool CheckApkInstallPermission() => Program.CheckApkInstallPermission();
+    public void SetInstallPermission() => Program.SetInstallPermission();
 
     /// <summary>`startProgress` and `endProgress`: percent on the loading panel.</summary>
     public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>

@@ -48,7 +48,7 @@ sealed class GameUpdate(GameManager manager)
         else UpdateResource();
     }
 
-    void UpdateResource() => manager.Run(DownloadFiles());
+    internal void UpdateResource() => manager.Run(DownloadFiles());
 
     IEnumerator<Wait> DownloadFiles()
     {

@@ -105,9 +105,11 @@ public sealed class ProgramUpdate(GameManager manager)
 
     static string FolderOf(string version) => Path.Combine(ProgramsFolder, version);
 
-    /// <summary>Unpacks the downloaded program. Returns false if the disk is full or the folder cannot be written to.</summary>
-    bool CheckApkInstallPermission()
+    /// <summary>Unpacks the downloaded program. Returns false if there is none, the disk is full, or the folder cannot be written
+    /// to.</summary>
+    internal bool CheckApkInstallPermission()
     {
+        if (!File.Exists(apkPath)) return false;
         if (GameFolders.Try(installApk) is not { } fault) return true;
         Log.Warn($"The new program could not be unpacked: {fault}");
         return false;
@@ -124,7 +126,7 @@ public sealed class ProgramUpdate(GameManager manager)
     }
 
     /// <summary>Tries again when the user has made room.</summary>
-    void SetInstallPermission() => Download();
+    internal void SetInstallPermission() => Download();
 
     static void ShowProgram(string version)
     {

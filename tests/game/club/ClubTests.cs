@@ -1,6 +1,5 @@
 using System.Globalization;
 using System.Numerics;
-using Benchmarks;
 using Engine;
 using LuaFramework;
 using Simulation;

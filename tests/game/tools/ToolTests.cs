@@ -30,7 +30,7 @@ public sealed class ToolTests : HeadlessGameTest
         TextWriter previousError = Console.Error;
         using StringWriter output = new();
         Console.SetError(output);
-        try { Assert.Equal(2, HelpCommand.Run(arguments.Split(' '))); }
+        try { Assert.Equal(2, Commands.Run(arguments.Split(' '))); }
         finally { Console.SetError(previousError); }
         Assert.Contains(expected, output.ToString());
     }

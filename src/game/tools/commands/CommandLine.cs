@@ -54,7 +54,7 @@ sealed class CommandLine(string command, string[] arguments)
     /// <summary>Returns false, and prints an error, if arguments remain.</summary>
     public bool IsValid()
     {
-        if (remaining.Count > 0) HelpCommand.ReportInvalid(command, remaining);
+        if (remaining.Count > 0) HelpText.ReportInvalid(command, remaining);
         return remaining.Count == 0;
     }
 }

@@ -16,7 +16,7 @@ static class FramesCommand
         if (arguments is [inside, var kept]) return Play(kept);
         if (arguments is not [])
         {
-            HelpCommand.ReportInvalid("measure frames", arguments);
+            HelpText.ReportInvalid("measure frames", arguments);
             return 2;
         }
         string file = Path.GetTempFileName();

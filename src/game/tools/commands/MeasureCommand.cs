@@ -16,7 +16,7 @@ static class MeasureCommand
         if (arguments is [inside]) return EveningCommand.Play(port, true, Measure);
         if (arguments is not [])
         {
-            HelpCommand.ReportInvalid("measure", arguments);
+            HelpText.ReportInvalid("measure", arguments);
             return 2;
         }
         string home = Directory.CreateTempSubdirectory("measure").FullName;

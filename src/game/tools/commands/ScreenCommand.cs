@@ -54,7 +54,7 @@ static class ScreenCommand
             given.Size(), given.Words());
         if (!given.IsValid()) return null;
         if (options is not ({ Words: [allScreens, ..], Picture: "" } or { Words: [] })) return options;
-        HelpCommand.ReportInvalid("screen", []);
+        HelpText.ReportInvalid("screen", []);
         return null;
     }
 

@@ -14,7 +14,7 @@ public sealed class StadiumWalk : Component
     {
         if (arguments is not ([] or ["--picture", _]))
         {
-            HelpCommand.ReportInvalid("walk", arguments);
+            HelpText.ReportInvalid("walk", arguments);
             return 2;
         }
         if (!PlayCommand.OpenWindow()) return 1;

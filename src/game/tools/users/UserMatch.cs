@@ -1,7 +1,6 @@
-using Game;
 using Simulation;
 
-namespace Benchmarks;
+namespace Game;
 
 /// <summary>Creates matches for a simulated user, whose team depends on whether the seed is odd or even.</summary>
 static class UserMatch

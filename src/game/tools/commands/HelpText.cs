@@ -1,17 +1,9 @@
 namespace Game;
 
-/// <summary>Runs the commands of `./play`, and describes all of them, one of them, or a mistyped option.</summary>
-static class HelpCommand
+/// <summary>What `./play help` and the error messages for mistyped commands print.</summary>
+static class HelpText
 {
-    static readonly (string Name, Func<string[], int> Run)[] commands =
-    [
-        ("help", Help), ("start", StartCommand.Run), ("server", ServerCommand.Run), ("online", OnlineCommand.Run),
-        ("measure frames", FramesCommand.Run), ("measure", MeasureCommand.Run), ("evening", EveningCommand.Run),
-        ("match", PlayCommand.Run), ("simulate", SimulateCommand.Run), ("clip", AnimationViewer.Run),
-        ("rectangle", PointInMatrixTestA.Run), ("walk", StadiumWalk.Run), ("screen", ScreenCommand.Run),
-    ];
-
-    /// <summary>Headings have no text. Options are indented and belong to the command above.</summary>
+    /// <summary>All lines, by command. Headings have no text. Options are indented and belong to the command above.</summary>
     static readonly (string Command, string Help)[] rows =
     [
         ("./play help COMMAND", "describe one of these commands, such as match"),
@@ -141,38 +133,23 @@ static class HelpCommand
         ("  F10", "in a match: show and adjust the touch controls, and log their use"),
     ];
 
-    internal static int Run(string[] arguments)
-    {
-        if (arguments is [] or ["--server", ..]) return StartCommand.Run(arguments);
-        if (arguments is ["--help" or "-h", ..]) return Help([]);
-        // Options without a command are those of `match`.
-        if (arguments[0].StartsWith('-')) return PlayCommand.Run(arguments);
-        string line = string.Join(' ', arguments) + " ";
-        foreach (var (name, run) in commands)
-            if (line.StartsWith(name + " ", StringComparison.Ordinal))
-            {
-                int code = run(arguments[name.Split(' ').Length..]);
-                // Errors in the log count as a failure.
-                return code == 0 && Log.ErrorCount > 0 ? 1 : code;
-            }
-        return ReportUnknown(line.Trim());
-    }
-
-    static int Help(string[] command)
+    /// <summary>`./play help`: describes all commands, or one of them.</summary>
+    public static int Run(string[] command)
     {
         if (command is []) return Show(rows, Console.Out);
         string name = string.Join(' ', command);
         return FindRows(name).Any() ? Show(FindRows(name), Console.Out) : ReportUnknown(name);
     }
 
-    static int ReportUnknown(string command)
+    /// <summary>Returns the exit code for a command that does not exist.</summary>
+    public static int ReportUnknown(string command)
     {
         Console.Error.WriteLine($"Unknown command \"{command}\". \"./play help\" lists all commands.");
         return 2;
     }
 
     /// <summary>Prints what is wrong with the arguments that a command has not understood, and how to correct it.</summary>
-    internal static void ReportInvalid(string command, IReadOnlyList<string> remaining)
+    public static void ReportInvalid(string command, IReadOnlyList<string> remaining)
     {
         if (remaining is [])
         {

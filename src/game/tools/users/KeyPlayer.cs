@@ -1,7 +1,7 @@
 using Simulation;
 using static Simulation.ButtonFunction;
 
-namespace Benchmarks;
+namespace Game;
 
 /// <summary>A simulated beginner at the keyboard: runs at the goal, passes when an opponent comes close, shoots when near the
 /// goal, and presses without the ball. Makes a few decisions per second and taps keys for a tenth of a second.</summary>

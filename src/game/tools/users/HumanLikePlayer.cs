@@ -1,7 +1,7 @@
 using Simulation;
 using static Simulation.ButtonFunction;
 
-namespace Benchmarks;
+namespace Game;
 
 /// <summary>A simulated human, who reacts with a delay. A beginner decides twice per second, shoots as soon as he is near the
 /// goal, and often loses the ball before. A good player decides five times per second, passes before he is tackled, aims and
