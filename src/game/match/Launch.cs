@@ -133,7 +133,7 @@ public sealed class Launch : Component
             // Half a team per tick is fast enough not to be noticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.NextTick;
         }
-        runner = ConnectInput(setup, match, input);
+        runner = ConnectInput(setup, match, scene.Camera, input);
         ConnectViews(match, scene, runner);
         (Match, Scene) = (match, scene);
         MatchReady?.Invoke(match);
@@ -150,9 +150,9 @@ public sealed class Launch : Component
     }
 
     /// <summary>Returns the runner, which gets its input from the server, or from the user by way of the lesson.</summary>
-    MatchRunner ConnectInput(MatchSetup setup, MatchSimulation match, IMatchInput input)
+    MatchRunner ConnectInput(MatchSetup setup, MatchSimulation match, CameraFollow camera, IMatchInput input)
     {
-        Controls.Attach(match);
+        Controls.Attach(match, camera);
         if (setup.Connection != null)
         {
             onlineSession = new(setup, match, Signals, Controls);
@@ -179,7 +179,8 @@ public sealed class Launch : Component
         scene.PrepareReplay(runner, Signals, this);
         scene.Effects = PlayerEffects.Make(match, scene, Signals);
         BallView.Make(match, scene, Signals);
-        if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node.Require<Camera>(), scene, match);
+        scene.Director = MatchDirector.Make(scene, match, Signals);
+        foreach (MatchComponent part in App.Scene.All<MatchComponent>()) part.Begin(this);
     }
 
     /// <summary>Starts play, or lets it start as soon as the match is set up.</summary>
@@ -188,7 +189,7 @@ public sealed class Launch : Component
         canBegin = true;
         if (Match == null || IsPlaying) return;
         ApplyLightCulling();
-        CameraFollow.Instance?.EnterGame();
+        Scene!.Camera.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
         MainManager.Instance.Alive()?.SendMatchLog("GameStart");
         NotifyFirstTimeEnterGame();
@@ -309,10 +310,10 @@ public sealed class Launch : Component
         GameSettings.Instance.SetMatchEndType((int)reason);
         runner.End(reason);
         GameSettings.Instance.ReportResult(Match!);
-        CameraFollow.Instance?.SetStop(true);
+        Scene!.Camera.SetStop(true);
         Ended?.Invoke(reason);
         if (!IsFromMenus) return;
-        CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>()?.ShowCrowd();
+        Scene.Director!.ShowCrowd();
         Util.CallMethod("Network", "OnCSGameResult", reason != MatchEndType.MatchEnd, (int)reason,
             TeamReport.Create(Match!, 0), TeamReport.Create(Match!, 1));
     }

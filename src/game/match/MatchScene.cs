@@ -21,6 +21,8 @@ public sealed class MatchScene
     /// <summary>The referee and his linesmen.</summary>
     public IReadOnlyList<MatchOfficialView> Officials => officials;
     public Node Ball { get; }
+    public CameraFollow Camera { get; } = CameraFollow.Instance!;
+    internal MatchDirector? Director { get; set; }
     /// <summary>`null` in a match without officials.</summary>
     public MatchOfficialView? Referee => officials.Count > 0 ? officials[0] : null;
     internal GoalNets? Nets { get; }

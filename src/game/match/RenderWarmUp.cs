@@ -9,7 +9,7 @@ sealed class RenderWarmUp : Component
     const int frameCount = 5;
 
     long firstFrame;
-    MatchDirector? director;
+    MatchScene scene = null!;
 
     /// <summary>After the director, which by then has created its background blur.</summary>
     public override int Order => 53;
@@ -44,7 +44,7 @@ sealed class RenderWarmUp : Component
                 Assets.Load<Texture>("Effect/soft")));
         scene.PresentFrame();
         return node.Add<RenderWarmUp>(warmUp =>
-            (warmUp.firstFrame, warmUp.director) = (App.FrameCount, camera.Node.Find<MatchDirector>()));
+            (warmUp.firstFrame, warmUp.scene) = (App.FrameCount, scene));
 
         Model Add(Model like, Material look)
         {
@@ -56,18 +56,18 @@ sealed class RenderWarmUp : Component
 
     protected override void OnStart()
     {
-        director?.BlurBackground(true);
+        scene.Director!.BlurBackground(true);
         // Without drawing, there is nothing to warm up.
         After(1, Node.Destroy);
     }
 
-    protected override void OnDestroy() => director?.BlurBackground(false);
+    protected override void OnDestroy() => scene.Director!.BlurBackground(false);
 
     /// <summary>Counts frames, since late ticks skip theirs.</summary>
     protected override void OnUpdate()
     {
         // Keep the camera at the start of its flight to the kick-off.
-        CameraFollow.Instance?.EnterGame();
+        scene.Camera.EnterGame();
         if (App.FrameCount >= firstFrame + frameCount) Node.Destroy();
     }
 }

@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>A smoothed ball position for cameras to look at.</summary>
-public sealed class BallAverage : Component
+public sealed class BallAverage : MatchComponent
 {
     const int warmUp = 3;
 
@@ -27,7 +27,7 @@ public sealed class BallAverage : Component
             tickCount++;
             return;
         }
-        float pace = CameraFollow.Instance?.CameraMoveType == ECameraMove.closeview ? 1 : 2;
+        float pace = Scene?.Camera.CameraMoveType == ECameraMove.closeview ? 1 : 2;
         Node.WorldPosition = Maths.Lerp(Node.WorldPosition, target.WorldPosition, pace * App.Delta);
     }
 

@@ -5,7 +5,7 @@ namespace Game;
 
 /// <summary>The match camera. Switches between its views, and keeps the ball visible in them. Scene positions are in metres,
 /// angles in degrees. The goals are at x = ±53, on small pitches at ±30, and the broadcast camera looks along +z.</summary>
-public sealed class CameraFollow : Component
+public sealed class CameraFollow : MatchComponent
 {
     public static CameraFollow? Instance { get; private set; }
 
@@ -62,7 +62,6 @@ public sealed class CameraFollow : Component
 
     public override int Order => 50;
 
-    MatchSimulation? Match => Launch.Instance.Alive()?.Match;
     internal float GoalLine => (float)(Match?.Defines.pitchHalfW ?? 53);
     internal float TouchLine => (float)(Match?.Defines.pitchHalfH ?? 34);
 
@@ -94,8 +93,9 @@ public sealed class CameraFollow : Component
     {
         stopped = false;
         Node.Position = ClassicView.GetPosition(false);
-        Launch.Instance?.Signals.On(MatchSignalKind.CameraView, this, ShowView);
     }
+
+    protected override void Listen(MatchSignalHub signals) => signals.On(MatchSignalKind.CameraView, this, ShowView);
 
     protected override void OnDestroy()
     {
@@ -177,7 +177,7 @@ public sealed class CameraFollow : Component
         CameraMoveType = ECameraMove.entergame;
         ApplyClipPlanes();
         bool begins = Match?.Options.MatchBG is not { } story || story.StartMinute is 0 or 45 or 90 or 105;
-        if (!begins || Launch.Instance?.Lesson?.SkipKickOff == true) SkipStartingAnim();
+        if (!begins || Launch?.Lesson?.SkipKickOff == true) SkipStartingAnim();
     }
 
     bool IsSmallPitch => Match?.Options.IsSmallPitch == true;
@@ -322,6 +322,10 @@ public sealed class CameraFollow : Component
         bool isSeen = high.Y > -halfHeight * high.Z && aside - wide < halfWidth * far;
         return isSeen && (low.Y < -halfHeight * far || aside + wide > halfWidth * far);
     }
+
+    /// <summary>Displayed position of a player, also in replays.</summary>
+    internal Vector3? GetGroundPosition(MatchPlayer? player) =>
+        player != null && Scene?.Find(player) is { } view ? Flat(view.GroundPosition) : null;
 
     /// <summary>The scorer, or else the player with `TargetPlayerID`.</summary>
     internal Vector3? FocusPlayer(MatchSimulation match) =>

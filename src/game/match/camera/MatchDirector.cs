@@ -12,6 +12,7 @@ public sealed class MatchDirector : Component
         afterWhistle = 0.35f, beforeCard = 0.8f;
 
     MatchScene scene = null!;
+    CameraFollow view = null!;
     MatchSimulation match = null!;
     CutawayCamera camera = null!;
     ShotAtGoal shotAtGoal = null!;
@@ -37,20 +38,26 @@ public sealed class MatchDirector : Component
     /// <summary>After the camera, before the names above the players.</summary>
     public override int Order => 52;
 
-    internal static void Make(Camera camera, MatchScene scene, MatchSimulation match) =>
-        camera.Node.Add<MatchDirector>(director =>
+    internal static MatchDirector Make(MatchScene scene, MatchSimulation match, MatchSignalHub signals)
+    {
+        MatchDirector made = scene.Camera.Node.Add<MatchDirector>(director =>
         {
-            (director.scene, director.match) = (scene, match);
+            (director.scene, director.view, director.match) = (scene, scene.Camera, match);
+            Camera camera = director.Node.Require<Camera>();
             director.camera = new(camera, scene);
             director.shotAtGoal = new(scene, match, director.camera);
             director.ball = new(scene.Ball, camera);
         });
+        made.Listen(signals);
+        return made;
+    }
 
-    protected override void OnStart()
-    {
+    protected override void OnStart() =>
         onlookers = [.. App.Scene.All<Onlookers>().SelectMany(group => group.Node.Children)
             .Select(person => person.WorldPosition)];
-        MatchSignalHub signals = Launch.Instance!.Signals;
+
+    void Listen(MatchSignalHub signals)
+    {
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
             goalTime = signal.Time;
@@ -69,7 +76,7 @@ public sealed class MatchDirector : Component
         {
             EndCutaway();
             (goalTime, whistleTime, cardRestartTime, shownUntil, scorer) = (0, 0, 0, 0, -1);
-            CameraFollow.Instance?.Cut();
+            view.Cut();
         });
     }
 
@@ -95,7 +102,7 @@ public sealed class MatchDirector : Component
     void ChooseView()
     {
         if (showsCrowd) FilmCrowd();
-        if (showsCrowd || CameraFollow.Instance is not { } view) return;
+        if (showsCrowd) return;
         if (match.IsPlayback())
         {
             // Online, the opponent is watching a replay that was not recorded here.
@@ -120,7 +127,7 @@ public sealed class MatchDirector : Component
                 scorer = -1;
             }
             else ShowEvent(restart, now);
-            FilmPlay(view, restart, now);
+            FilmPlay(restart, now);
         }
     }
 
@@ -198,7 +205,7 @@ public sealed class MatchDirector : Component
 
     void Show(BodyView? person, float until, CloseUpKind kind, BodyView? foreground = null)
     {
-        if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
+        if (!CameraFollow.IsForPlay(view.CameraMoveType)) return;
         closeUp = person == null ? null : new(scene, match, onlookers, person, kind, foreground);
         (showsStadium, shownUntil) = (false, until);
     }
@@ -222,7 +229,7 @@ public sealed class MatchDirector : Component
     // Filming
 
     /// <summary>Films the selected player or a shot at goal, or leaves the selected view as it is.</summary>
-    void FilmPlay(CameraFollow view, RestartState restart, float now)
+    void FilmPlay(RestartState restart, float now)
     {
         // A player who was sent off is no longer on the pitch, but stays visible while the card is shown.
         if (now >= shownUntil || closeUp?.Target is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()

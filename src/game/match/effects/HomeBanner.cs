@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>The large banner over the home end. It is held up until the match begins, then lowered over people's heads.</summary>
-public sealed class HomeBanner : Component
+public sealed class HomeBanner : MatchComponent
 {
     /// <summary>Seconds of play until it is lowered, and the time that this takes.</summary>
     const float lowerDelay = 2.5f, lowerDuration = 5;
@@ -15,7 +15,7 @@ public sealed class HomeBanner : Component
 
     protected override void OnUpdate()
     {
-        if (Launch.Instance.Alive()?.Match is not { } match) return;
+        if (Match is not { } match) return;
         if (!hasCrest) SetCrest(match);
         float down = Math.Clamp((match.GetMatchClock() / 1000f - lowerDelay) / lowerDuration, 0, 1);
         cloth.Material.Set("raised", 1 - down * down * (3 - 2 * down));

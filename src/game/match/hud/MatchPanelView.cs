@@ -209,9 +209,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     internal bool RunsBehindMenu => Launch.Online is { IsAlone: false };
 
     /// <summary>At set pieces seen from behind the ball and in close-ups, nothing is shown above the players' heads.</summary>
-    internal bool IsCloseUp => CameraFollow.Instance is { } camera
-        && (camera.GetStop() && !TutorialPages.IsOpen
-            || camera.Node.Find<MatchDirector>()?.IsCutaway == true
+    internal bool IsCloseUp => Launch.Scene is { Camera: var camera, Director: var director }
+        && (camera.GetStop() && !TutorialPages.IsOpen || director?.IsCutaway == true
             || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
     /// <summary>Ignores keys for a moment, since they are still meant for play. Call when something opens over the

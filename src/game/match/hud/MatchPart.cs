@@ -12,6 +12,7 @@ public abstract class MatchPart : Component
     protected const float QuickFade = 5;
 
     protected Launch launch => hud.Launch;
+    protected CameraFollow? matchCamera => launch.Scene?.Camera;
     /// <summary>Available from `Begin` on.</summary>
     protected MatchSimulation match => hud.Match!;
     protected TeamLook[] looks => hud.Looks;

@@ -2,43 +2,6 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>An input device of the local user. Stick directions are relative to the user: up is away from him.</summary>
-public abstract class LocalController
-{
-    public abstract ControllerKind Kind { get; }
-
-    /// <summary>Adds the controls that are held. `mode` says which buttons are available in the current situation.</summary>
-    public abstract void Sample(FrameInput record, ControlMode mode);
-
-    public static bool Attacks(ControlMode mode) =>
-        mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
-
-    /// <summary>Buttons that depend on the situation, see `IsAvailable`: 4 to 8 with the ball, 9 to 12 without it.</summary>
-    public const int SharedButtons = Kicks | 0b1_1110_0000_0000;
-    public const int Kicks = 0b1_1111_0000;
-
-    /// <summary>The same key may pass with the ball and press without it, so only one of the two buttons counts.</summary>
-    protected static bool IsAvailable(ButtonFunction button, ControlMode mode) => button switch
-    {
-        >= ButtonFunction.e_ButtonFunction_LongPass and <= ButtonFunction.e_ButtonFunction_Shot => Attacks(mode),
-        ButtonFunction.e_ButtonFunction_Dribble => Attacks(mode),
-        >= ButtonFunction.e_ButtonFunction_KeeperRush and <= ButtonFunction.e_ButtonFunction_TeamPressure => !Attacks(mode),
-        _ => true,
-    };
-
-    protected static void Press(FrameInput record, ButtonFunction button, bool held)
-    {
-        if (held) record.Press(button);
-    }
-
-    /// <summary>The first device whose stick is moved takes precedence.</summary>
-    protected static void SetStick(FrameInput record, float x, float y)
-    {
-        if (record.joystickX != 0 || record.joystickY != 0) return;
-        (record.joystickX, record.joystickY) = ((int)(x * 10000), (int)(y * 10000));
-    }
-}
-
 /// <summary>The user's input from all devices, fetched by the match every 30 ms of match time.</summary>
 public sealed class PlayerInput : IUserInput
 {
@@ -51,6 +14,8 @@ public sealed class PlayerInput : IUserInput
     /// <summary>Buttons whose keys are held, whatever they mean now, and the buttons that they meant when they were
     /// pressed.</summary>
     int held, pressedAs;
+    /// <summary>Buttons that `IsAnythingPressed` ignores until they are released.</summary>
+    int ignoredButtons;
     int pendingModeSwitch = -1;
     /// <summary>The device whose buttons were pressed last.</summary>
     ControllerKind kind = ControllerKind.Keyboard;
@@ -58,6 +23,7 @@ public sealed class PlayerInput : IUserInput
     /// <summary>Keys for through and high pass, pressed together, make one chip until both are released.</summary>
     bool isChip, isChipReleased;
     MatchSimulation? match;
+    CameraFollow? camera;
 
     public int AvailableInputs => 1;
     public int Buttons => current.buttons;
@@ -67,12 +33,10 @@ public sealed class PlayerInput : IUserInput
     public bool IsClicking => Input.Pressed("mouse:Left");
     public InputContext Context { get; private set; }
 
-    /// <summary>Replaces the devices while a recording or a lesson controls the player.</summary>
-    public IMatchInput? Override { get; set; }
 
-    internal void Attach(MatchSimulation match)
+    internal void Attach(MatchSimulation match, CameraFollow camera)
     {
-        this.match = match;
+        (this.match, this.camera) = (match, camera);
         // Matches begin under the user's control.
         ModeSwitched(true);
         Input.Swiped += OnSwipe;
@@ -104,10 +68,10 @@ public sealed class PlayerInput : IUserInput
         }
         ApplyPressedMeaning(attacks);
         CombineToChip();
+        ignoredButtons &= current.buttons;
         pressed = isFetched ? current.buttons : pressed | current.buttons;
         isFetched = false;
         if (Input.Pressed("AutoPlay")) ModeSwitched(!match.GetLocalInputController().IsManualControl());
-        CameraFollow? camera = CameraFollow.Instance;
         // The camera view tells the match that a user who aims a free kick is not idle.
         Context = new(camera?.CameraMoveType ?? ECameraMove.none, camera?.PosSide ?? 0, PausesIdleTimer: match.IsPlayStopped(),
             IsLessonRunning: TutorialTimeline.Instance.Alive() != null,
@@ -125,20 +89,12 @@ public sealed class PlayerInput : IUserInput
     /// <summary>Discards presses made while a tutorial page was open. Only a new press closes it.</summary>
     internal void ClearPresses()
     {
-        (pressed, ignoredPresses) = (0, current.buttons);
+        (pressed, ignoredButtons) = (0, current.buttons);
         ClearSwipeDirection();
     }
 
-    internal bool IsAnythingPressed
-    {
-        get
-        {
-            ignoredPresses &= current.buttons;
-            return (current.buttons & ~ignoredPresses) != 0;
-        }
-    }
-
-    int ignoredPresses;
+    /// <summary>Whether a button is held that was pressed after the last `ClearPresses`.</summary>
+    internal bool IsAnythingPressed => (current.buttons & ~ignoredButtons) != 0;
 
     /// <summary>Keys keep the meaning that they had when pressed. A user who wins the ball while pressing does not pass it away
     /// with the same key, and keeps pressing if the ball is lost at once. Kicks are cancelled when the ball is lost.</summary>
@@ -167,11 +123,6 @@ public sealed class PlayerInput : IUserInput
 
     public void Take(FrameInput side0, FrameInput side1)
     {
-        if (Override != null)
-        {
-            Override.Take(side0, side1);
-            return;
-        }
         FrameInput record = match?.GetUserSide() == 1 ? side1 : side0;
         record.buttons = pressed;
         (record.joystickX, record.joystickY) = (current.joystickX, current.joystickY);

@@ -20,6 +20,7 @@ public sealed class GoalReplay
     const float maxHoldTime = 1.5f;
 
     readonly MatchScene scene;
+    readonly CameraFollow camera;
     readonly MatchRunner runner;
     readonly List<ReplayTrack> replayTrackedObjects = [];
     readonly CircularBuffer<BallNetSample> replayFrames;
@@ -40,8 +41,7 @@ public sealed class GoalReplay
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
     {
-        this.scene = scene;
-        this.runner = runner;
+        (this.scene, camera, this.runner) = (scene, scene.Camera, runner);
         pool = runner.Match.Pools.playerTags;
         acquireTag = pool.Acquire;
         int capacity = GetReplaySizeMs() / GameDefines.kLogicFrameTime;
@@ -163,14 +163,11 @@ public sealed class GoalReplay
             return;
         }
         ChooseMoments();
-        if (CameraFollow.Instance is { } camera)
-        {
-            camera.TargetPlayerID = wasShot ? shooter
-                : wasFoul ? fouled : runner.Match.GetPossessionPlayer()?.GetPlayerIndex() ?? 0;
-            // A foul is filmed from the goal that is nearer to it.
-            float ball = replayTrackedObjects[^1].samples.GetValue(GetFrameAt(eventTime)).position.X;
-            camera.TargetGoal = wasShot || runner.Match.GetRestartFlag() ? 0 : ball < 0 ? -1 : 1;
-        }
+        camera.TargetPlayerID = wasShot ? shooter
+            : wasFoul ? fouled : runner.Match.GetPossessionPlayer()?.GetPlayerIndex() ?? 0;
+        // A foul is filmed from the goal that is nearer to it.
+        float ball = replayTrackedObjects[^1].samples.GetValue(GetFrameAt(eventTime)).position.X;
+        camera.TargetGoal = wasShot || runner.Match.GetRestartFlag() ? 0 : ball < 0 ? -1 : 1;
         (PlaybackPosition, IsShowing, IsPaused, replayCameraInited, IsSecondTime) = (MinCount, true, false, false, false);
         holdTime = 0;
         lastEffectFrame = -1;
@@ -288,7 +285,7 @@ public sealed class GoalReplay
                 replayCameraInited = true;
                 if (!ShowFrom(FirstView) && !IsPenalty) ShowFrom(FirstView = ECameraMove.backview);
                 // The classic view must not zoom while the replay is paused.
-                CameraFollow.Instance?.SetDynamicState(false);
+                camera.SetDynamicState(false);
             }
             BallNetSample before = Sample;
             Advance(App.Delta);
@@ -337,7 +334,6 @@ public sealed class GoalReplay
     internal bool ShowFrom(ECameraMove view)
     {
         const float step = 0.1f, nearBall = 2.5f;
-        if (CameraFollow.Instance is not { } camera) return true;
         float first = PlaybackPosition;
         ShowPositions();
         camera.ChangeViewType(view, false);
@@ -422,7 +418,6 @@ public sealed class GoalReplay
             if (IsShowing && track.Player != null) track.Transform.Active = track.wasActive;
         }
         (IsShowing, hasEnded) = (false, true);
-        if (CameraFollow.Instance is not { } camera) return;
         camera.TargetGoal = 0;
         camera.SetDynamicState(true);
         camera.ChangeViewType(camera.CameraDefaultType, false);

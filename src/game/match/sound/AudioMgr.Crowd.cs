@@ -38,7 +38,7 @@ public sealed partial class AudioMgr
     /// <summary>Turns the crowd down while the match is paused.</summary>
     bool UpdatePause()
     {
-        bool paused = Launch.Instance.Alive()?.IsPaused == true;
+        bool paused = Launch?.IsPaused == true;
         if (paused == isPaused) return isPaused;
         isPaused = paused;
         Mixer.Blend(isPaused ? "pause" : currentSnapshot, 0.3f);

@@ -10,7 +10,7 @@ enum AudioSlot
 }
 
 /// <summary>Plays the sounds requested since the last tick, and lets the crowd react to play.</summary>
-public sealed partial class AudioMgr : Component
+public sealed partial class AudioMgr : MatchComponent
 {
     /// <summary>Random variation of the pitch, so that no two sounds are alike.</summary>
     const float pitchVariation = 0.05f;
@@ -28,8 +28,6 @@ public sealed partial class AudioMgr : Component
     bool gameStarted, muted;
 
     public override int Order => 60;
-
-    static MatchSimulation? Match => Launch.Instance.Alive()?.Match;
 
     public void GameStart()
     {
@@ -78,7 +76,7 @@ public sealed partial class AudioMgr : Component
         speaker.Volume = volume;
         speaker.Pitch = 1 + pitchVariation * (2 * random.NextSingle() - 1);
         if (slot is AudioSlot.Pass or AudioSlot.Shot)
-            (speaker.Volume, speaker.Pan) = (volume * BallSounds.GetBallVolume(), BallSounds.GetBallPan());
+            (speaker.Volume, speaker.Pan) = (volume * BallSounds.GetBallVolume(Scene), BallSounds.GetBallPan(Scene));
         speaker.Play();
     }
 

@@ -4,7 +4,7 @@ namespace Game;
 
 /// <summary>Sounds of the ball: touches and impacts. Their volume depends on the force, their stereo pan on the ball's position
 /// on the screen.</summary>
-public sealed class BallSounds : Component
+public sealed class BallSounds : MatchComponent
 {
     /// <summary>Volume of dribbling, below all other sounds, and minimum volume at which a sound is played at all.</summary>
     const float dribbling = 0.35f, minVolume = 0.12f;
@@ -24,10 +24,10 @@ public sealed class BallSounds : Component
     {
         speaker = Node.Require<Speaker>();
         foreach (Node child in Node.Children) sounds[child.Name] = (child.Find<Speaker>()?.Sound, -1);
-        if (Launch.Instance is not { } launch) return;
-        launch.Signals.On(MatchSignalKind.HeadBarText, this,
-            signal => PlaySkill((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide(), signal.Text));
     }
+
+    protected override void Listen(MatchSignalHub signals) => signals.On(MatchSignalKind.HeadBarText, this,
+        signal => PlaySkill((HeadBarTextType)signal.A, signal.Side == Match?.GetUserSide(), signal.Text));
 
     internal void Touch(PlayerActionType how, float volume)
     {
@@ -74,12 +74,12 @@ public sealed class BallSounds : Component
         LastSound = name;
         randomState = randomState * 1664525 + 1013904223;
         speaker.Pitch = pitch * (1 + pitchVariation * ((randomState >> 8) / 8388608f - 1));
-        speaker.Pan = GetBallPan();
-        speaker.PlayOnce(sound.Sound, MathF.Min(1, volume) * GetBallVolume());
+        speaker.Pan = GetBallPan(Scene);
+        speaker.PlayOnce(sound.Sound, MathF.Min(1, volume) * GetBallVolume(Scene));
     }
 
     /// <summary>Slight stereo pan towards the ball's position on the screen.</summary>
-    internal static float GetBallPan() => Launch.Instance?.Scene is { } scene ? GetPan(scene.Ball.WorldPosition) : 0;
+    internal static float GetBallPan(MatchScene? scene) => scene == null ? 0 : GetPan(scene.Ball.WorldPosition);
 
     internal static float GetPan(Vector3 position)
     {
@@ -91,17 +91,17 @@ public sealed class BallSounds : Component
 
     /// <summary>Volume of the ball relative to a camera in the stand. Distance matters far less than in reality, since
     /// microphones stand all around the pitch.</summary>
-    internal static float GetBallVolume()
+    internal static float GetBallVolume(MatchScene? scene)
     {
         const float standDistance = 45, quieter = 0.75f, louder = 1.35f;
-        if (Camera.Main is not { } camera || Launch.Instance?.Scene is not { } scene) return 1;
+        if (Camera.Main is not { } camera || scene == null) return 1;
         float away = Vector3.Distance(camera.Node.WorldPosition, scene.Ball.WorldPosition);
         return Math.Clamp(MathF.Sqrt(standDistance / MathF.Max(1, away)), quieter, louder);
     }
 }
 
 /// <summary>Footsteps of players near the camera.</summary>
-public sealed class StepSounds : Component
+public sealed class StepSounds : MatchComponent
 {
     /// <summary>In metres: range in which steps are heard, and a distance that no player covers in one tick.</summary>
     const float audible = 12, jumpDistance = 1;
@@ -119,7 +119,7 @@ public sealed class StepSounds : Component
 
     protected override void OnLateUpdate()
     {
-        if (Camera.Main is not { } camera || Launch.Instance.Alive()?.Scene is not { } scene) return;
+        if (Camera.Main is not { } camera || Scene is not { } scene) return;
         Vector3 ear = camera.Node.WorldPosition;
         for (int i = 0; i < scene.Players.Count; i++)
         {
@@ -142,7 +142,7 @@ public sealed class StepSounds : Component
 }
 
 /// <summary>Songs of the home end in random order, with pauses, and one soon after a home goal.</summary>
-public sealed class CrowdSongs : Component
+public sealed class CrowdSongs : MatchComponent
 {
     const float minPause = 9, maxPause = 32, afterGoal = 8;
 
@@ -151,15 +151,13 @@ public sealed class CrowdSongs : Component
     float pause = minPause;
     readonly Random random = new(7);
 
-    protected override void OnStart()
+    protected override void OnStart() => songs = [.. Node.Children.Select(child => child.Require<Speaker>())];
+
+    protected override void Listen(MatchSignalHub signals) => signals.On(MatchSignalKind.Goal, this, signal =>
     {
-        songs = [.. Node.Children.Select(child => child.Require<Speaker>())];
-        Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
-        {
-            foreach (Speaker song in songs) song.Stop();
-            pause = signal.Side == MatchAudioMgr.Host ? afterGoal : maxPause;
-        });
-    }
+        foreach (Speaker song in songs) song.Stop();
+        pause = signal.Side == MatchAudioMgr.Host ? afterGoal : maxPause;
+    });
 
     protected override void OnUpdate()
     {

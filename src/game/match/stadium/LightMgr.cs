@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>The stadium's lighting, with an extra light for replays.</summary>
-public sealed class LightMgr : Component
+public sealed class LightMgr : MatchComponent
 {
     public static LightMgr? Instance { get; private set; }
 
@@ -24,12 +24,11 @@ public sealed class LightMgr : Component
         Material.Global.Set("dusk", dusk);
     }
 
-    protected override void OnStart() =>
-        Launch.Instance?.Signals.On(MatchSignalKind.PlaybackLight, this, signal =>
-        {
-            if (signal.A == 1) SetPlayBackScene();
-            else SetPlayScene();
-        });
+    protected override void Listen(MatchSignalHub signals) => signals.On(MatchSignalKind.PlaybackLight, this, signal =>
+    {
+        if (signal.A == 1) SetPlayBackScene();
+        else SetPlayScene();
+    });
 
     public void SetPlayBackScene() => Switch(true);
 

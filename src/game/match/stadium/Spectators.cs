@@ -4,7 +4,7 @@ namespace Game;
 
 /// <summary>The crowd in the stands. It wears the teams' colours, rises when the ball gets close to a goal, and jumps after a
 /// goal.</summary>
-public sealed class Spectators : Component
+public sealed class Spectators : MatchComponent
 {
     const float calm = 0.1f, hopeful = 0.42f, celebration = 9, danger = 30;
 
@@ -17,7 +17,7 @@ public sealed class Spectators : Component
     /// <summary>Gusts of wind with calm in between.</summary>
     readonly PerlinNoise wind = new(3, 0.25f, 1.6f, 1);
 
-    protected override void OnStart() => Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
+    protected override void Listen(MatchSignalHub signals) => signals.On(MatchSignalKind.Goal, this, signal =>
     {
         if (signal.Side is 0 or 1) celebrationLeft[signal.Side] = celebration;
         foreach (Particles flash in flashes?.All<Particles>() ?? []) flash.Play();
@@ -25,7 +25,7 @@ public sealed class Spectators : Component
 
     protected override void OnUpdate()
     {
-        if (Launch.Instance.Alive()?.Match is not { } match) return;
+        if (Match is not { } match) return;
         if (!hasColours) SetColours(match);
         float ball = match.GetBall().ViewPosition.ToSceneVector().X;
         for (int side = 0; side < 2; side++)

@@ -51,7 +51,5 @@ abstract class CameraView(CameraFollow camera)
     protected static float GetFraction(float v, int from, int to) =>
         (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
 
-    /// <summary>Displayed position of a player, also in replays.</summary>
-    internal static Vector3? GetGroundPosition(MatchPlayer? player) =>
-        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.GroundPosition) : null;
+    protected Vector3? GetGroundPosition(MatchPlayer? player) => camera.GetGroundPosition(player);
 }

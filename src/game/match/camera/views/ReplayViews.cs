@@ -162,11 +162,11 @@ sealed class NetView(CameraFollow camera) : ReplayView(camera)
         return new((GoalLine + behind) * sideSign, high, half * 0.7f * side);
     }
 
-    static bool IsHidden(Vector3 ball, Vector3 from)
+    bool IsHidden(Vector3 ball, Vector3 from)
     {
         const float wide = 0.8f, beside = 1.5f;
         Vector3 offset = Flat(ball - from), along = Unit(offset);
-        return Launch.Instance?.Scene?.Players.Any(player =>
+        return Camera.Scene?.Players.Any(player =>
         {
             float far = Vector3.Dot(Flat(player.GroundPosition - from), along);
             return far > 0 && far < offset.Length() - beside

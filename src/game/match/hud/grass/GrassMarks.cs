@@ -64,7 +64,7 @@ public sealed class GrassMarks : MatchPart
         MatchScene scene = launch.Scene!;
         int side = Math.Max(0, match.GetUserSide());
         teamLogo = PitchBoard.Make(match, looks);
-        SkillAreas = SkillAreaTips.Make(style);
+        SkillAreas = SkillAreaTips.Make(scene, style);
         tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
         tacticLines[side] = TacticLineView.Make(match, scene, side, style);
         if (match.GetUserSide() < 0) return;

@@ -13,15 +13,17 @@ public sealed class SkillAreaTips : Component
 
     public static SkillAreaTips? Instance { get; private set; }
 
+    MatchScene scene = null!;
     Image areaMain = null!, areaMirror = null!;
     Ring followRing = null!;
     MatchPlayer? player;
     MatchPlayerView? followed;
     bool twoZones, circle;
 
-    internal static SkillAreaTips Make(HudStyle style)
+    internal static SkillAreaTips Make(MatchScene scene, HudStyle style)
     {
         SkillAreaTips made = Assets.Make("ui://Match/SkillAreaTips", App.Scene)!.Add<SkillAreaTips>();
+        made.scene = scene;
         made.followRing.Texture = style.WhiteLine;
         return made;
     }
@@ -66,7 +68,7 @@ public sealed class SkillAreaTips : Component
     {
         areaMain.Visible = areaMirror.Visible = false;
         if (!TrySetPlayer(player, replace)) return;
-        followed = Launch.Instance?.Scene?.Find(player!);
+        followed = scene.Find(player!);
         (followRing.Radius, circle) = (radius, true);
         After(delay, Appear);
     }

@@ -214,13 +214,11 @@ public sealed class LessonPages : MatchPart, ILessonPanel
 
     // Dialogues and tips
 
-    static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
-
     /// <summary>Shows a player from close up, with his name and position.</summary>
     public void ShowPlayerInfo(int id)
     {
         if (match.FindPlayerById(id) is not { } player) return;
-        Director?.Introduce(player);
+        launch.Scene?.Director?.Introduce(player);
         hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue,
             LTLocalization.GetText("Role" + GameDefines.GetRoleNameFromRole(player.GetFormationEntry().role)),
             Util.RemoveNumber(player.GetLastName()), "", looks[player.GetTeamIndex()].Color);
@@ -229,7 +227,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     public void HidePlayerInfo()
     {
         ClearRequest();
-        Director?.Introduce(null);
+        launch.Scene?.Director?.Introduce(null);
         HideGuideDialog();
     }
 

@@ -38,7 +38,7 @@ public sealed class TutorialPages : MatchPart
             ? match.GetLocalTeam().AttackedGoal.ToSceneVector() with { Y = 1 } : launch.Scene!.Ball.WorldPosition;
         SetGuidePage();
         launch.ProcessNum = 0;
-        CameraFollow.Instance?.SetStop(true);
+        matchCamera?.SetStop(true);
         return true;
     }
 
@@ -56,7 +56,7 @@ public sealed class TutorialPages : MatchPart
         }
         IsOpen = false;
         launch.ProcessNum = 3;
-        CameraFollow.Instance?.SetStop(false);
+        matchCamera?.SetStop(false);
     }
 
     /// <summary>Shows the current step.</summary>

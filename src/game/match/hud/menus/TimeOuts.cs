@@ -67,7 +67,7 @@ public sealed class TimeOuts : MatchPart
         MatchTeam team = match.GetTeam(side)!;
         MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID) is { } leader && leader.IsOnPitch()
             ? leader : team.GetControlledPlayer();
-        if (launch.Scene!.Find(captain) is not { } view || CameraFollow.Instance is not { } camera) return;
+        if (launch.Scene!.Find(captain) is not { } view || matchCamera is not { } camera) return;
         const float distance = 4.4f, height = 1.45f, angle = 18, fov = 26;
         Node captainNode = view.GetHumanoidInfo().Node;
         Vector3 direction = Vector3.Transform(captain.GetStateVectorC().ToSceneVector(), Maths.FromAngles(new(0, angle, 0)));
@@ -119,7 +119,7 @@ public sealed class TimeOuts : MatchPart
         hud.News.ShowWaitRival(0);
         hud.Captions.Hide(CaptionRank.TimeOut);
         hud.Board.ShowTimeOutMarks(-1);
-        if (CameraFollow.Instance is { } camera)
+        if (matchCamera is { } camera)
         {
             camera.SetStop(false);
             if (usualNear > 0 && Camera.Main is { } lensed) lensed.Near = usualNear;

@@ -24,9 +24,6 @@ public sealed class ReplayBar : MatchPart
     /// <summary>The last passes and shots, with their times in ms of match time.</summary>
     readonly List<(ulong Time, string Text)> kicks = [];
     int cameraView = 1;
-    /// <summary>For matches that play automatically: the percentage of the replay after which it is skipped. -1:
-    /// never.</summary>
-    int skipAt = -1;
     float barSeconds, barAlpha;
     double holdKeyFrom;
     Vector2 lastPointer;
@@ -134,8 +131,6 @@ public sealed class ReplayBar : MatchPart
         stayInReplay = true;
         cameraView = 1;
         holdKeyFrom = App.Now + holdKeyDelay;
-        // Nobody watches the replays of league matches that play automatically.
-        skipAt = match.Options.IsChampionShip && launch.Controls.Override != null ? Random.Shared.Next(40, 100) : -1;
         barSeconds = barAlpha = 0;
         slider.Value = 0;
         pages.Name = "replay";
@@ -183,12 +178,6 @@ public sealed class ReplayBar : MatchPart
         replay!.IsPaused = isScrubbing || isHeld || direction != 0;
         if (replay.IsOver) WaitForRival(noteDelay);
         int length = Math.Max(1, replay.MaxCount - replay.MinCount);
-        if (skipAt > 0 && (replay.PlaybackPosition - replay.MinCount) / length * 100 >= skipAt)
-        {
-            skipAt = -1;
-            SkipBtn();
-            return;
-        }
         if (isScrubbing)
         {
             replay.PlaybackPosition = replay.MinCount + length * slider.Value / 100;
@@ -266,7 +255,7 @@ public sealed class ReplayBar : MatchPart
     {
         cameraView = cameraView % 3 + 1;
         barSeconds = GetShowBtnTime();
-        if (CameraFollow.Instance is not { } camera) return;
+        if (matchCamera is not { } camera) return;
         if (replay?.IsSecondTime == true) camera.ExchangeViewType2(false);
         else camera.ExchangeViewType(false);
         // Leaves out players who would be too close to this camera.

@@ -19,7 +19,7 @@ public sealed class RequestedReplay : MatchPart
     /// <summary>Not online, where a friend would have to wait, nor in lessons, which go on by themselves. A stopped camera means
     /// a time-out or a tutorial page.</summary>
     bool CanReplay => !match.Options.IsOnline && launch.Online == null && !hud.IsLesson && !match.IsPlayback()
-        && CameraFollow.Instance?.GetStop() != true && !match.GetReferee().IsMatchOver
+        && matchCamera?.GetStop() != true && !match.GetReferee().IsMatchOver
         && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
 
     /// <summary>Sets up the row of the pause menu.</summary>
