@@ -255,23 +255,3 @@ public sealed class PlayerEffects : Component
     /// <summary>The end of a chain at this player, just above the grass.</summary>
     Vector3 GetChainPoint(MatchPlayer player) => scene.GetGroundPosition(player) with { Y = 0.05f };
 }
-
-/// <summary>Turns an effect in the direction in which its player runs, in play and in replays.</summary>
-public sealed class FacesRun : Component
-{
-    /// <summary>Speed in m/s below which the direction is kept.</summary>
-    const float minSpeed = 0.8f;
-    Vector3 last;
-
-    public override int Order => 41;
-
-    protected override void OnEnable() => last = Node.WorldPosition;
-
-    protected override void OnLateUpdate()
-    {
-        Vector3 now = Node.WorldPosition, motion = now - last;
-        last = now;
-        if (motion.Length() < minSpeed * App.Delta) return;
-        Node.WorldRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -MathF.Atan2(motion.Z, motion.X));
-    }
-}

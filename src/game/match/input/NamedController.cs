@@ -60,22 +60,3 @@ public abstract class NamedController : LocalController
         SetStick(record, stick.X, stick.Y);
     }
 }
-
-public sealed class KeyboardInputController() : NamedController("key:")
-{
-    public override ControllerKind Kind => ControllerKind.Keyboard;
-
-    /// <summary>Digit keys trigger techniques, unless they are assigned to something else.</summary>
-    protected override void AddMore()
-    {
-        for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)
-            if (KeyChoice.GetDefaultKey(button) is { } part && !controls.Exists(control => control.Part == part))
-                controls.Add((part, button));
-    }
-}
-
-/// <summary>A gamepad.</summary>
-public sealed class DeviceInputController() : NamedController("pad:")
-{
-    public override ControllerKind Kind => ControllerKind.Joystick;
-}

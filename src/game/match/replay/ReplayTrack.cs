@@ -2,62 +2,6 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>An event of an effect on a player, recorded for replays.</summary>
-public sealed class PlayerTagItem : ResettableItem
-{
-    /// <summary>The player's database ID followed by his team.</summary>
-    public string playerKey = "";
-    public string effectName = "";
-    public EffectAction action;
-    /// <summary>0: original size, 1: multiplied by the value, 2: a width of a tenth of the value.</summary>
-    public int scaleMode, scaleValue;
-    public EffectLook look = EffectLook.Default;
-    /// <summary>Created when a replay displays the effect.</summary>
-    public Node? sceneObject;
-
-    public void Fill(TimedEffectRecord effect, EffectLook look, EffectAction action)
-    {
-        (playerKey, effectName, this.action) = (effect.tag, effect.effectName, action);
-        (scaleMode, scaleValue, this.look) = (effect.scaleMode, effect.scaleValue, look);
-    }
-
-    public void CopyFrom(PlayerTagItem source)
-    {
-        (playerKey, effectName, action) = (source.playerKey, source.effectName, source.action);
-        (scaleMode, scaleValue, look) = (source.scaleMode, source.scaleValue, source.look);
-    }
-
-    public override void Reset()
-    {
-        base.Reset();
-        if (sceneObject != null) PlayerEffects.ReleaseEffectObject(effectName, sceneObject);
-        sceneObject = null;
-        playerKey = effectName = "";
-        scaleMode = 0;
-        look = EffectLook.Default;
-    }
-}
-
-/// <summary>Position of a node in one frame, and the effect event of that frame, if any.</summary>
-public sealed class TransformSample : ITransformSample<PlayerTagItem>
-{
-    public Vector3 position;
-    public Quaternion rotation = Quaternion.Identity;
-    public PlayerTagItem? tag;
-
-    public void Set(ulong time, Vector3 position, Quaternion rotation, PlayerTagItem? tag)
-    {
-        Clear();
-        (this.position, this.rotation, this.tag) = (position, rotation, tag);
-    }
-
-    public void Clear()
-    {
-        tag?.Reset();
-        tag = null;
-    }
-}
-
 /// <summary>Recorded movement of a node: the ball, a player, or one of his bones.</summary>
 public sealed class ReplayTrack(Node transform, int capacity)
 {

@@ -27,18 +27,3 @@ public sealed class TouchButton : Component
         Node.Require<Text>("title").Color = held ? HudStyle.Ink : Color.One;
     }
 }
-
-/// <summary>Enlarges the touch area of a button or joystick: a touch here counts as one on the button.</summary>
-public sealed class ETCBtnExtend : Component
-{
-    protected override void OnCreate()
-    {
-        // Touches are only received by nodes with a listener. From a child, they bubble up to the button by themselves.
-        for (Node? at = Node; at != null; at = at.Parent)
-            if (at.Find<TouchButton>() != null || at.Find<ETCJoystick>() != null)
-            {
-                Node.Touched += _ => { };
-                return;
-            }
-    }
-}

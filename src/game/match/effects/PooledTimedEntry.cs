@@ -1,0 +1,29 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>A callback after a certain time of live play.</summary>
+public sealed class PooledTimedEntry : ResettableItem
+{
+    /// <summary>When the waiting time begins and ends.</summary>
+    public ulong startClock, otherClock;
+    /// <summary>The skill event that requested the callback.</summary>
+    public SkillDefine? skill;
+    public event Action<PooledTimedEntry>? callback;
+
+    /// <summary>Whether the waiting time is over, or the clock was set back, as by a lesson that restarts.</summary>
+    internal bool IsDue(ulong now) => now >= otherClock || now < startClock;
+
+    /// <summary>Returns the entry to its pool afterwards.</summary>
+    internal void Finish()
+    {
+        callback?.Invoke(this);
+        Reset();
+    }
+
+    public override void Reset()
+    {
+        (startClock, otherClock, skill, callback) = (0, 0, null, null);
+        base.Reset();
+    }
+}

@@ -1,0 +1,29 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>An effect attached to a player or to the ball.</summary>
+public class TimedEffectRecord : TimedRecord
+{
+    public string effectName = "";
+    /// <summary>Key of the player in replays; empty for the ball.</summary>
+    public string tag = "";
+    public Node? effectTransform;
+    /// <summary>Start time in ms of live play.</summary>
+    public ulong shownAt;
+    /// <summary>Name of the player who caused the effect.</summary>
+    public string label = "";
+    /// <summary>Number in the match of the player to whom the effect belongs.</summary>
+    public int variant;
+    /// <summary>Whether the effect ends with the next frame.</summary>
+    public bool viewFlag;
+    /// <summary>Whether replays show the effect.</summary>
+    public bool requestFlag = true;
+
+    public override void Reset()
+    {
+        (effectName, tag, label, effectTransform, shownAt) = ("", "", "", null, 0);
+        (variant, viewFlag, requestFlag) = (0, false, true);
+        base.Reset();
+    }
+}

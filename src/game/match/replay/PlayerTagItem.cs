@@ -1,0 +1,39 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>An event of an effect on a player, recorded for replays.</summary>
+public sealed class PlayerTagItem : ResettableItem
+{
+    /// <summary>The player's database ID followed by his team.</summary>
+    public string playerKey = "";
+    public string effectName = "";
+    public EffectAction action;
+    /// <summary>0: original size, 1: multiplied by the value, 2: a width of a tenth of the value.</summary>
+    public int scaleMode, scaleValue;
+    public EffectLook look = EffectLook.Default;
+    /// <summary>Created when a replay displays the effect.</summary>
+    public Node? sceneObject;
+
+    public void Fill(TimedEffectRecord effect, EffectLook look, EffectAction action)
+    {
+        (playerKey, effectName, this.action) = (effect.tag, effect.effectName, action);
+        (scaleMode, scaleValue, this.look) = (effect.scaleMode, effect.scaleValue, look);
+    }
+
+    public void CopyFrom(PlayerTagItem source)
+    {
+        (playerKey, effectName, action) = (source.playerKey, source.effectName, source.action);
+        (scaleMode, scaleValue, look) = (source.scaleMode, source.scaleValue, source.look);
+    }
+
+    public override void Reset()
+    {
+        base.Reset();
+        if (sceneObject != null) PlayerEffects.ReleaseEffectObject(effectName, sceneObject);
+        sceneObject = null;
+        playerKey = effectName = "";
+        scaleMode = 0;
+        look = EffectLook.Default;
+    }
+}
