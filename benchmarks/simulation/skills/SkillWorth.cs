@@ -69,7 +69,7 @@ static class SkillWorth
     /// <summary>Continues the match and then restores it. `press`: ms until the key is pressed; below 0: never.</summary>
     static Outcome PlayOn(MatchSimulation match, int seed, int press)
     {
-        InputController[] controllers = [.. Enumerable.Range(0, 3).Select(match.GetInputController)];
+        InputController[] controllers = match.GetControllers();
         Trial.Begin(match);
         foreach (InputController controller in controllers) controller.TakeSnapshot();
 

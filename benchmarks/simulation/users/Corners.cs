@@ -30,7 +30,7 @@ static class Corners
     {
         MatchSimulation match = UserMatch.BeginWith(SetPieceType.Corner, forUser: false, seed, level);
         IMatchInput player = makePlayer(match);
-        match.GetInputController(0).AutoMode = player is KeyHolder { Mode: 0 };
+        match.DeviceController.AutoMode = player is KeyHolder { Mode: 0 };
         var runner = new MatchRunner(match, player);
         while (!match.IsClockRunning()) runner.Tick();
         runner.RunUntil(match.GetMatchTimeMs() + flight);

@@ -46,7 +46,7 @@ static class Levels
 
     sealed class Spectator : IMatchInput
     {
-        public Spectator(MatchSimulation match) => match.GetInputController(0).AutoMode = true;
+        public Spectator(MatchSimulation match) => match.DeviceController.AutoMode = true;
 
         public int AvailableInputs => 1;
         public void Take(FrameInput side0, FrameInput side1) => side0.modeSwitch = side1.modeSwitch = 0;

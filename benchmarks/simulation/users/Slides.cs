@@ -77,8 +77,8 @@ static class Slides
                     .NormalizedOr(FixVector3.UnitX);
                 (input.joystickX, input.joystickY) = ((int)direction.x, (int)direction.y);
                 if (key == e_ButtonFunction_Pressure || match.GetMatchTimeMs() < begin + press) input.Press(key);
-                match.GetInputController(0).SetInput(input);
-                match.GetInputController(0).Sample(default);
+                match.DeviceController.SetInput(input);
+                match.DeviceController.Sample(default);
             }
             if (!Trial.Step(match)) break;
             slid |= me.GetCurrentActionType() == PlayerActionType.Sliding;

@@ -68,7 +68,6 @@ sealed record MatchSetup
             TutorialEnable = options.TutorialEnable || IsTutorial,
             IsTraining = IsTraining,
             IsOnline = Connection != null,
-            IsOnlineSync = Connection != null,
             AutoMode = HelpsIdle,
             MatchRule = options.MatchRule | Rules,
         };

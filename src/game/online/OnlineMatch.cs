@@ -73,7 +73,6 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         {
             UserSide = side,
             IsOnline = true,
-            IsOnlineSync = true,
             AutoMode = helpsIdle,
         };
         Game.PlayerKit.ChooseKits(teams[0], teams[1], content.Tables, hasShirts);
@@ -170,7 +169,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyData((ulong)time, 1));
 
     void ChangeHelp(int side, bool auto, int time) => Runner.Queue((ulong)time,
-        match => (match.GetInputController(side + 1) as RemoteInputController)?.SetRemoteAutoMode(auto));
+        match => match.GetTeamController(side).SetRemoteAutoMode(auto));
 
     /// <summary>Continues alone, since the server has found that the two matches have diverged.</summary>
     void OnStateVerify()

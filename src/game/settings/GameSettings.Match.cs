@@ -110,6 +110,7 @@ partial class GameSettings
         if (id == 0)
         {
             options = options.WithMatchDefine(0);
+            IsOnlineSync = false;
             HostSide = 0;
             Callback = null;
             return true;
@@ -127,7 +128,6 @@ partial class GameSettings
             match = match with { MatchRule = options.MatchRule, IsStrategyEnabled = IsStrategyEnabled };
         return match with
         {
-            IsOnlineSync = IsOnlineSync,
             MatchBG = MatchBG,
             TeamBuffID = options.TeamBuffID,
             TacticRoutineGroupAddParam = options.TacticRoutineGroupAddParam,
@@ -243,8 +243,9 @@ partial class GameSettings
             report.Task3 ? 1 : 0);
     }
 
-    public bool IsOnlineSync => options.IsOnlineSync;
-    public void SetOnlineSync(bool on) => options = options with { IsOnlineSync = on };
+    /// <summary>Whether the next match is a friendly against another user over the network.</summary>
+    public bool IsOnlineSync { get; private set; }
+    public void SetOnlineSync(bool on) => IsOnlineSync = on;
     /// <summary>Whether graphics were simplified automatically. The settings screen explains it until the user picks a
     /// quality.</summary>
     public bool GuidePlayerSetting { get; private set; }

@@ -29,7 +29,7 @@ sealed class GoalCelebration
 
     public void StartDueReplay()
     {
-        if (Time != kReplayStart || match.RecorderState == MatchRecorderState.Playing || match.Options.IsTraining) return;
+        if (Time != kReplayStart || match.Lesson.RecorderState == MatchRecorderState.Playing || match.Options.IsTraining) return;
         EnterPlayback();
         Time = 0;
     }

@@ -33,7 +33,7 @@ public sealed partial class MatchSimulation
     public bool IsInputEnabled() => inputEnabled;
     public void EnableInput() => inputEnabled = true;
     public void DisableInput() => inputEnabled = false;
-    /// <summary>Whether another user takes part over the network.</summary>
+    /// <summary>Same as `Options.IsOnline`.</summary>
     public bool GetSecondaryFlag() => Options.IsOnline;
     /// <summary>Whether a replay is being shown.</summary>
     public bool IsPlayback() => celebration.IsReplaying;
@@ -99,14 +99,7 @@ public sealed partial class MatchSimulation
 
     // Set by lessons, between steps
 
-    [NoSnapshot] public MatchRecorderState RecorderState { get; set; }
-    /// <summary>`NoPass`: AI players do not pass. `NoPerk`: teams do not start the moves that their coaches have taught
-    /// them.</summary>
-    [NoSnapshot] public bool NoPass { get; set; }
-    [NoSnapshot] public bool NoPerk { get; set; }
-    /// <summary>For lessons on shooting: all shots go between the posts, and goalkeepers stay on their lines and dive past
-    /// them.</summary>
-    [NoSnapshot] public bool ShotsAlwaysScore { get; set; }
+    [NoSnapshot] public LessonSettings Lesson { get; set; }
     /// <summary>Whether the clock stands still while play continues, because a script has something to show first.</summary>
     [NoSnapshot] public bool IsClockPaused { get; set; }
 

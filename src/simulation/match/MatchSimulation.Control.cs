@@ -1,35 +1,51 @@
 namespace Simulation;
 
-/// <summary>Which controller plays which team.</summary>
+// Which controller plays which team.
 public sealed partial class MatchSimulation
 {
-    /// <summary>0: the user at this machine. 1 and 2: the teams, when both are controlled over the network.</summary>
-    public InputController GetInputController(int index) => index == 0 ? localController : teamControllers[index - 1];
+    /// <summary>Controller of the user's own device. Online it only samples the input for the server.</summary>
+    [Scratch] public InputController DeviceController { get; } = new();
 
-    public InputController GetLocalInputController() => GetInputController(netplayMode ? GetLocalTeam().GetIndex() + 1 : 0);
+    /// <summary>Returns the controller for a team's input from the server, or from a recording.</summary>
+    public RemoteInputController GetTeamController(int side) => teamControllers[side];
 
+    /// <summary>Returns all controllers: that of the user's device, and one per team.</summary>
+    public InputController[] GetControllers() => [DeviceController, .. teamControllers];
+
+    /// <summary>Returns the controller that plays the user's team.</summary>
+    public InputController GetLocalInputController() =>
+        HasExtraLocalController() ? teamControllers[GetLocalTeam().GetIndex()] : DeviceController;
+
+    /// <summary>Whether the match runs on both teams' inputs from the server. Unlike `Options.IsOnline`, false again after
+    /// `MatchRunner.ContinueAlone`.</summary>
+    public bool IsNetplay => netplayMode;
+
+    /// <summary>Whether the user has two controllers, as in every online match: one samples his device, the other plays his team
+    /// with the input that the server has returned.</summary>
     public bool HasExtraLocalController() => netplayMode;
 
-    /// <summary>Sets whether both teams are controlled over the network.</summary>
+    /// <summary>Sets `IsNetplay`. Call `BindInputControllers` after it.</summary>
     public void SetOnlineMode(bool value) => netplayMode = value;
 
+    /// <summary>Assigns a controller to each team that a user plays.</summary>
     public void BindInputControllers()
     {
         teams[0].ResetControlSlots(true);
         teams[1].ResetControlSlots(true);
         if (netplayMode)
         {
-            BindInputController(0, 1);
-            BindInputController(1, 2);
+            BindInputController(0, teamControllers[0]);
+            BindInputController(1, teamControllers[1]);
         }
         else if (GetUserSide() >= 0)
         {
-            BindInputController(GetUserSide(), 0);
+            BindInputController(GetUserSide(), DeviceController);
         }
     }
 
-    public void BindInputController(int side, int index) =>
-        teams[side].AddControlSlot(GetInputController(index), index == 2 ? SlotColour.Red : SlotColour.Blue);
+    /// <summary>Lets a controller play this team, too.</summary>
+    public void BindInputController(int side, InputController controller) =>
+        teams[side].AddControlSlot(controller, controller == teamControllers[1] ? SlotColour.Red : SlotColour.Blue);
 
     /// <summary>Lets the AI play this team from now on.</summary>
     public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);

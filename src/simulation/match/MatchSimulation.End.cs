@@ -74,9 +74,7 @@ public sealed partial class MatchSimulation
         }
         catch (Exception error)
         {
-            MatchDebugLog.LogError("Match Destory Error =  " + error.Message);
-            MatchDebugLog.LogError("Match Destory Error =  " + error.Source);
-            MatchDebugLog.LogError("Match Destory Error =  " + error.StackTrace);
+            MatchDebugLog.LogError("Match Destory Error =  " + error);
         }
     }
 

@@ -11,7 +11,7 @@ public sealed partial class MatchSimulation
         Notifier.NotifyMatchEvent(MatchEventCode.RestartBegins, value: 1);
         Events.Raise(MatchEventKind.SetPiece);
         // The local device needs this even if its inputs come back over the network.
-        if (GetAimReference(kind) is { } aim) localController.SetAimReference(aim, false);
+        if (GetAimReference(kind) is { } aim) DeviceController.SetAimReference(aim, false);
     }
 
     FixVector3? GetAimReference(SetPieceType kind)

@@ -40,11 +40,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     readonly BallDeflections deflections;
     [Scratch] readonly BodyCollisions collisions;
 
-    // Controllers
-    /// <summary>Controller of the user at this machine.</summary>
-    [Scratch] readonly InputController localController = new();
-    /// <summary>One per team, for when both teams are controlled over the network.</summary>
-    readonly InputController[] teamControllers;
+    readonly RemoteInputController[] teamControllers;
 
     // State of play
     readonly MatchClock clock = new();
@@ -66,7 +62,6 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// <summary>Team of the user at this machine; -1: none. Must not influence the match, since it differs between
     /// machines.</summary>
     [Scratch] int userSide;
-    /// <summary>Whether both teams are controlled over the network.</summary>
     [NoSnapshot] bool netplayMode;
 
     /// <summary>Takes over the line-ups: from now on they belong to the match.</summary>
@@ -83,15 +78,15 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         View = new MatchSignals(() => clock.StepClock);
         Notifier = new MatchEventNotifier(this);
         Events.Init(this);
-        netplayMode = options.IsOnlineSync;
+        netplayMode = options.IsOnline;
         userSide = options.UserSide;
         // The line-ups may have been in a match before.
         home.Reset();
         away.Reset();
         home.Match = away.Match = this;
         statistics = new MatchStatistics(home, away);
-        teamControllers = [new RemoteInputController(options.AutoMode[0]), new RemoteInputController(options.AutoMode[1])];
-        for (int i = 0; i < 3; i++) GetInputController(i).SetMatch(this);
+        teamControllers = [new(options.AutoMode[0]), new(options.AutoMode[1])];
+        foreach (var controller in GetControllers()) controller.SetMatch(this);
 
         Pace = new MatchPace(this);
         Difficulty = new Difficulty(this);

@@ -126,9 +126,6 @@ public sealed class Possession
         return TakesOver(Owner, candidate) ? candidate : Owner;
     }
 
-    /// <summary>In m/s. No ball is ever that fast, but the gameplay was tuned with this value.</summary>
-    static readonly SFix overrideBallSpeed = SFix.FromInt(60000);
-
     /// <summary>When a player has pushed the ball too far ahead, a teammate who reaches it this much sooner may take over, in
     /// ms.</summary>
     const uint takeOverLead = 500;
@@ -136,7 +133,6 @@ public sealed class Possession
     bool TakesOver(MatchPlayer owner, MatchPlayer candidate)
     {
         Ball ball = match.GetBall();
-        if (candidate.GetTeam().GetSameGroupPartner() != null && ball.GetMovement().GetLength() > overrideBallSpeed) return true;
         bool isContested = owner != LeadPlayer || ball.GetBallTouchType() != PlayerActionType.BallControl
             || candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip()
             || candidate.Reach.GetReachTime() + takeOverLead < owner.Reach.GetReachTime();

@@ -84,10 +84,10 @@ public sealed class FriendlyTests : CleanInstallTest
         WaitUntil(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "There was no kick-off.");
         MatchSimulation[] matches = [Launch.Instance!.Match!, friend.Match!.Match];
         foreach (MatchSimulation match in matches)
-            Assert.Equal([false, true], [match.GetInputController(1).AutoMode, match.GetInputController(2).AutoMode]);
+            Assert.Equal([false, true], [match.GetTeamController(0).AutoMode, match.GetTeamController(1).AutoMode]);
         // The user turns the AI's help on after all.
         GameSettings.Instance.SetAutoMode(true);
-        WaitUntil(() => Array.TrueForAll(matches, match => match.GetInputController(1).AutoMode), "A match missed the change.");
+        WaitUntil(() => Array.TrueForAll(matches, match => match.GetTeamController(0).AutoMode), "A match missed the change.");
 
         CheckThatAMenuDoesNotPauseTheMatch();
         LoseConnectionAndReturn();

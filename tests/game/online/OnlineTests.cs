@@ -241,7 +241,7 @@ public sealed class OnlineTests : IAsyncLifetime
             if (game == games[4])
                 foreach (OnlinePlayer player in played.Players)
                     Assert.Equal([false, true], played.Players.Select(client =>
-                        player.Match!.Match.GetInputController(client.Side + 1).AutoMode));
+                        player.Match!.Match.GetTeamController(client.Side).AutoMode));
         }
         Assert.True(isBack);
         Assert.Equal([true, true], hasPaused);

@@ -120,7 +120,7 @@ public sealed partial class LessonTests
             runner.StepsPerTick = recorder.IsWaiting ? 0 : 3;
             runner.Tick();
         }
-        Assert.Equal(MatchRecorderState.Recording, match.RecorderState);
+        Assert.Equal(MatchRecorderState.Recording, match.Lesson.RecorderState);
         Assert.True(recorder.StopRecord(file));
         InputRecord record = InputRecord.Read(File.ReadAllBytes(file), 22);
         File.Delete(file);

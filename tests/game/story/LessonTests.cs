@@ -315,7 +315,7 @@ public sealed partial class LessonTests
         for (int i = 0; i < 600; i++) runner.Tick();
         Assert.True(match.GetMatchTimeMs() > before + 10000);
         Assert.True(match.GetMatchClock() > 2000);
-        Assert.Equal(MatchRecorderState.None, match.RecorderState);
+        Assert.Equal(MatchRecorderState.None, match.Lesson.RecorderState);
     }
 
     [Fact]
@@ -377,7 +377,7 @@ public sealed partial class LessonTests
         Assert.True(man.GetPosition().x > -126000 + 20000, man.GetPosition().ToString());
         pupil = new();
         Assert.InRange(Play("First", pupil, 20, files), 2, 3);
-        Assert.Same(pupil.Match.GetInputController(0),
+        Assert.Same(pupil.Match.DeviceController,
             pupil.Match.GetTeam(0)!.GetActiveSlotPlayer()!.GetHumanController()!.GetInputController());
     }
 

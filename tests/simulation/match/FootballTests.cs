@@ -96,7 +96,7 @@ public class FootballTests
     static void PressSlide(Situation situation, int step)
     {
         if (step % 3 != 0) return;
-        InputController keys = situation.Match.GetInputController(0);
+        InputController keys = situation.Match.DeviceController;
         var input = new FrameInput { modeSwitch = 1, joystickX = 10000 };
         if (step < 9) input.Press(ButtonFunction.e_ButtonFunction_Sliding);
         keys.SetInput(input);
@@ -138,8 +138,8 @@ public class FootballTests
         input.Press(ButtonFunction.e_ButtonFunction_KeeperRush);
         for (int i = 0; i < 250; i++)
         {
-            situation.Match.GetInputController(0).SetInput(input);
-            situation.Match.GetInputController(0).Sample(default);
+            situation.Match.DeviceController.SetInput(input);
+            situation.Match.DeviceController.Sample(default);
             situation.Step();
             Assert.InRange(FixVector3.Distance(keeper.GetPosition(), dribbler.GetPosition()), 35000, long.MaxValue);
         }
@@ -178,8 +178,8 @@ public class FootballTests
         int steps = 0;
         for (; situation.Match.GetHolder() == keeper && steps < 1000; steps++)
         {
-            situation.Match.GetInputController(0).SetInput(new FrameInput { modeSwitch = 1 });
-            situation.Match.GetInputController(0).Sample(default);
+            situation.Match.DeviceController.SetInput(new FrameInput { modeSwitch = 1 });
+            situation.Match.DeviceController.Sample(default);
             situation.Step();
         }
         Assert.InRange(steps, 300, 450);

@@ -21,7 +21,7 @@ public sealed class SituationTests
         match.GetReferee().ResumePlay();
         match.EnableInput();
         match.Random.SetState(77);
-        match.GetReferee().SetupRecordedSituation(spot, match.GetTeam(side)!.GetPlayerAt(slot - 1), 30000, user, 0,
+        match.GetReferee().SetupRecordedSituation(spot, match.GetTeam(side)!.GetPlayerAt(slot - 1), 30000, user,
             CreatePositions(spot + new FixVector3(-6000, 0, 0), slot, side));
         return match;
     }

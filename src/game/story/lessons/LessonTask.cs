@@ -74,7 +74,7 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
         ButtonFunction.e_ButtonFunction_Shot => HasScored,
         ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch
             or ButtonFunction.e_ButtonFunction_Skill =>
-            isAnswered && match.GetInputController(0).GetHoldTime(script.Button)
+            isAnswered && match.DeviceController.GetHoldTime(script.Button)
                 > (script.Type == GuideEventType.HoldButton ? longPress : 0),
         _ => false,
     };
@@ -82,7 +82,7 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
     /// <summary>Accepts a difference of up to 30 degrees.</summary>
     bool PointsWhereAsked()
     {
-        FixVector3 stick = match.GetInputController(0).GetJoystick();
+        FixVector3 stick = match.DeviceController.GetJoystick();
         if (stick == default) return false;
         if (script.Direction < 0) return true;
         double off = Math.Atan2(stick.y, stick.x) - script.Direction * Math.PI / 2;

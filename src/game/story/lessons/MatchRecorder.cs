@@ -262,8 +262,7 @@ sealed class MatchRecorder : IMatchInput
         queue(match =>
         {
             match.Pace.StopSlowMotion();
-            match.RecorderState = MatchRecorderState.None;
-            match.NoPass = match.NoPerk = match.ShotsAlwaysScore = false;
+            match.Lesson = default;
             match.Difficulty.ApplyAiLevel(defaultDifficulty);
             match.GetReferee().EndLesson();
         });

@@ -2,11 +2,9 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Restores the recorded beginning of a scene, and plays its input for the user's team, through controller 1.</summary>
+/// <summary>Restores the recorded beginning of a scene, and plays its input for the user's team.</summary>
 sealed class RecordedScene(InputRecord record, MatchSimulation match)
 {
-    const int playbackController = 1;
-
     readonly FrameInput neutral = new();
     /// <summary>Next frame of the record. Written while no match steps run, read by the match thread.</summary>
     int frame;
@@ -16,12 +14,15 @@ sealed class RecordedScene(InputRecord record, MatchSimulation match)
     public bool IsOver => frame >= record.Inputs.Count;
     public bool BeginsWithRestart => record.SetPiece != SetPieceType.None;
 
+    /// <summary>Returns the controller for recorded input, whichever team it is for.</summary>
+    public static InputController GetPlaybackController(MatchSimulation match) => match.GetTeamController(0);
+
     /// <summary>`tries`: changes the random seed. `advance`: distance that the player with the ball starts closer to the goal, in
     /// metres * 10000.</summary>
     public void Restore(uint tries, long advance)
     {
         if (record.Clock != 0 || HasControl) match.Random.SetState(record.RandomState + tries);
-        int controller = HasControl ? playbackController : 0;
+        InputController controller = HasControl ? GetPlaybackController(match) : match.DeviceController;
         if (record.Clock == 0)
         {
             match.SetLocalSide(record.Side);
@@ -38,14 +39,14 @@ sealed class RecordedScene(InputRecord record, MatchSimulation match)
         // With fewer than eleven players per team, a player's number is not his index.
         int index = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToList().IndexOf(holder!);
         if ((uint)index < positions.Length) positions[index] += ahead;
-        match.GetReferee().SetupRecordedSituation(record.Ball + ahead, holder, record.Clock, record.Side, controller, positions);
+        match.GetReferee().SetupRecordedSituation(record.Ball + ahead, holder, record.Clock, record.Side, positions, controller);
     }
 
     /// <summary>Feeds the next frame to the controller. Called for every 30 ms of match time, on the match thread.</summary>
     public void UpdateController()
     {
         // At the end all buttons are released; the scene continues in the next tick.
-        InputController controller = match.GetInputController(playbackController);
+        InputController controller = GetPlaybackController(match);
         controller.SetInput(IsOver ? neutral : record.Inputs[frame++]);
         controller.Sample(default);
         if (controller.GetDoubleTap(ButtonFunction.e_ButtonFunction_Shot)) controller.SetSwipeDirection(SwipeDirection.Up);
@@ -56,10 +57,10 @@ sealed class RecordedScene(InputRecord record, MatchSimulation match)
     {
         if (!HasControl) return;
         HasControl = false;
-        queue(_ => TakeOver(side, 0));
+        queue(_ => TakeOver(side, match.DeviceController));
     }
 
-    void TakeOver(int side, int controller)
+    void TakeOver(int side, InputController controller)
     {
         match.GetTeam(0)!.ResetControlSlots(true);
         match.GetTeam(1)!.ResetControlSlots(true);

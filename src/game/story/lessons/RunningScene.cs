@@ -85,9 +85,8 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     void SetUp(MatchSimulation match)
     {
         match.Pace.StopSlowMotion();
-        (match.NoPass, match.NoPerk, match.ShotsAlwaysScore) = (script.NoPass, script.NoPerk, script.ShotsGoIn);
-        // No replays during a lesson.
-        match.RecorderState = MatchRecorderState.Playing;
+        // `Playing` also prevents replays.
+        match.Lesson = new(MatchRecorderState.Playing, script.NoPass, script.NoPerk, script.ShotsGoIn);
         record.Restore((uint)Failures, script.Task is { Type: GuideEventType.Goal } ? advancePerFailure * Failures : 0);
         if (script.Goals is var (own, other))
         {
@@ -130,7 +129,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         State = state;
         // Ring and arrow show which controller is active.
         PlayerHubMgr.Instance?.ChangeHID(
-            state == MatchRecorderState.Playing ? match.GetInputController(1) : match.GetLocalInputController());
+            state == MatchRecorderState.Playing ? RecordedScene.GetPlaybackController(match) : match.GetLocalInputController());
     }
 
     // Events

@@ -64,8 +64,11 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
             Positions = [.. Players.Select(player => player.GetPosition())],
         };
         // No slow motion and no replays while the user is playing for a recording.
-        queue(match => match.RecorderState = MatchRecorderState.Recording);
+        SetState(MatchRecorderState.Recording);
     }
+
+    void SetState(MatchRecorderState state) =>
+        queue(match => match.Lesson = match.Lesson with { RecorderState = state });
 
     /// <summary>Begins a new recording when a lesson has set up a scene, so that each try has its own.</summary>
     public void BeginScene()
@@ -80,7 +83,7 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
         (record, startRecordOnSetPiece, IsWaiting) = (null, false, false);
         if (finished == null) return false;
         bool isLesson = source is MatchRecorder { Enable: true };
-        queue(match => match.RecorderState = isLesson ? MatchRecorderState.Playing : MatchRecorderState.None);
+        SetState(isLesson ? MatchRecorderState.Playing : MatchRecorderState.None);
         if (finished.Inputs.Count == 0) return false;
         using MemoryStream bytes = new();
         finished.Write(bytes);

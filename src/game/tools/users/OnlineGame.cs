@@ -96,7 +96,7 @@ sealed class OnlineGame : IDisposable
         MatchSimulation match = online.Match;
         // Once the match uses the input, it is about to appear on screen.
         if (online.HasBegun && pendingDirections[side] != default
-            && (match.GetInputController(player.Side + 1).GetJoystick() - pendingDirections[side]).Magnitude() < 100)
+            && (match.GetTeamController(player.Side).GetJoystick() - pendingDirections[side]).Magnitude() < 100)
         {
             inputLags.Add(Stopwatch.GetElapsedTime(inputSentAt[side]).TotalMilliseconds);
             pendingDirections[side] = default;

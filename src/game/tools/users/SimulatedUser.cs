@@ -35,7 +35,7 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
             Tick();
             // Server and disk need real time, and online opponents have to keep pace.
             if (Launch.Instance is not { IsPlaying: true }) Thread.Sleep(1);
-            else if (Launch.Instance.Match?.GetSecondaryFlag() == true) Thread.Sleep(TimeSpan.FromSeconds(App.Delta));
+            else if (Launch.Instance.Match?.Options.IsOnline == true) Thread.Sleep(TimeSpan.FromSeconds(App.Delta));
         }
         SaveScreenshot(what);
     }

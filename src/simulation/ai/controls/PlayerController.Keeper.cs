@@ -20,7 +20,7 @@ public partial class PlayerController
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Deflect;
         command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect);
-        command.touchOutcome = match.ShotsAlwaysScore ? BallTouchOutcome.Miss
+        command.touchOutcome = match.Lesson.ShotsAlwaysScore ? BallTouchOutcome.Miss
             : hold ? BallTouchOutcome.HoldBall
             : RateDeflectTouch();
         command.isFree = false;

@@ -81,7 +81,7 @@ public sealed partial class AiPlayerController
         goalkeeperBrain!.AssessShot(match.Memory.GetEvaluatorAtTime(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
-        if ((SaveAlert || !hasBall) && !match.ShotsAlwaysScore)
+        if ((SaveAlert || !hasBall) && !match.Lesson.ShotsAlwaysScore)
         {
             decision.isKeeperRun = true;
             goalkeeperBrain.Decide(evaluator, ref decision.keeperDirection, ref decision.keeperSpeed);

@@ -143,7 +143,7 @@ public sealed partial class AiPlayerController
 
     void IssuePass(PlayerCommandList commands, MatchPlayer receiver, PlayerActionType kind)
     {
-        if (match.NoPass) return;
+        if (match.Lesson.NoPass) return;
         var command = commands.AcquireCommand();
         command.actionType = kind;
         var kick = command.kickMotion;

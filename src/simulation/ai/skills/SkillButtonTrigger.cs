@@ -20,7 +20,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
     protected void ScaleCooldown()
     {
         int user = match.GetUserSide();
-        if (match.Options.IsOnlineSync || user < 0 || user == team.GetIndex()) return;
+        if (match.Options.IsOnline || user < 0 || user == team.GetIndex()) return;
         SFix factor = SFix.Clamp(SFix.kTwo - match.Difficulty.GetAiLevel(), SFix.kHalf, SFix.kTwo);
         cooldownMs = (int)(SFix.FromInt(cooldownMs) * factor);
     }

@@ -69,7 +69,7 @@ public sealed partial class TeamPositioning
     void AdaptToScore()
     {
         const int late = 70, end = 85;
-        if (match.RecorderState != MatchRecorderState.None) return;
+        if (match.Lesson.RecorderState != MatchRecorderState.None) return;
         int lead = match.GetStatistics().GetLead(team.GetIndex());
         if (lead is 0 or > 1) return;
         SFix boldness = SFixMath.InverseLerpLong(match.Defines.GetShowTimemin(match.GetPeriodStartTime()), late, end)
@@ -85,7 +85,7 @@ public sealed partial class TeamPositioning
         var statistics = match.GetStatistics();
         int side = team.GetIndex();
         int behind = statistics.GetGoalCount(1 - side) - statistics.GetGoalCount(side);
-        SFix score = match.RecorderState != MatchRecorderState.None ? SFix.kHalf
+        SFix score = match.Lesson.RecorderState != MatchRecorderState.None ? SFix.kHalf
             : SFix.Clamp(SFix.kHalf + behind / manyGoals, SFix.kZero, SFix.kOne);
         SFix played = SFix.FromInt((long)match.GetPeriodStartTime()) / SFix.FromInt((long)match.Defines.kSecondExtraTime);
         SFix late = SFix.Clamp(played, SFix.kZero, SFix.kOne);

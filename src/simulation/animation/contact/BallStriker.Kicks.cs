@@ -115,7 +115,7 @@ sealed partial class BallStriker
         };
         BallBodyContact.ComputeTouchErrorFactors(match, footballer, body.Impulse.ToSVector3(), out SFix distance,
             out SFix height, out _);
-        if (!match.HasExtraLocalController())
+        if (!match.IsNetplay)
         {
             SFix level = GameplayTuning.BiasedUnitFactor(match.Difficulty.GetAiLevel());
             difficulty *= level;

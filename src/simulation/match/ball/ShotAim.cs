@@ -37,7 +37,7 @@ static class ShotAim
 
         // Where the ball crosses the goal line, from the centre of the goal (0) to the post (1) and beyond.
         SFix placement;
-        if (match.ShotsAlwaysScore) placement = SFix.kDotTwo;
+        if (match.Lesson.ShotsAlwaysScore) placement = SFix.kDotTwo;
         else if (match.IsTaking(SetPieceType.Penalty)) placement = PlacePenalty(match, player, sideAngle);
         // A free kick over the wall aims for a corner of the goal, or just misses it.
         else if (match.IsTaking(SetPieceType.FreeKick)) placement = match.Random.Random(SFix.kDotSeven, new SFix(107, 100));
@@ -121,7 +121,7 @@ static class ShotAim
     public static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix speed, SFix force, bool isSkillShot)
     {
         // Users control the height by how long they hold the button, and free kicks and penalties have heights of their own.
-        bool aims = IsLikeAi(match, player) && !isSkillShot && !match.ShotsAlwaysScore && !player.IsPlayingHeaderClip()
+        bool aims = IsLikeAi(match, player) && !isSkillShot && !match.Lesson.ShotsAlwaysScore && !player.IsPlayingHeaderClip()
             && !match.IsTaking(SetPieceType.Penalty) && !match.IsTaking(SetPieceType.FreeKick);
         return aims ? GetAimedElevation(match, player, speed) : GetElevationByForce(match, player, force, isSkillShot);
     }
@@ -160,7 +160,7 @@ static class ShotAim
         SFix maxHeight = SFix.Clamp(SFix.FromInt(distance) / (match.Options.PitchWidth / 2) * 12, 5, 12);
         SFix height = SFix.Clamp(rise * maxHeight, 1, maxHeight) * SFix.Clamp(SFix.FromInt(distance) / fullHeightDistance, 0, 1)
             + player.GetStat(PlayerProperty.SpecialShotHeight);
-        if (match.ShotsAlwaysScore || isSkillShot) height = SFix.Min(height, SFix.kOneAndHalf);
+        if (match.Lesson.ShotsAlwaysScore || isSkillShot) height = SFix.Min(height, SFix.kOneAndHalf);
         return SFix.Atan(SFix.Max(height, 0) / (distance / 10000));
     }
 }

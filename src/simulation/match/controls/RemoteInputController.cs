@@ -20,7 +20,7 @@ public sealed class RemoteInputController : InputController
     /// <summary>Ignores the screen and the lessons of this machine, because the other machine does not know them.</summary>
     public override void Sample(in InputContext context)
     {
-        if (match?.HasExtraLocalController() == true) PreventTimeWasting(match);
+        if (match?.IsNetplay == true) PreventTimeWasting(match);
         UpdateAutoMode(default);
         UpdateButtonTimers();
     }

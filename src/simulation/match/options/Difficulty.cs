@@ -27,7 +27,7 @@ public sealed class Difficulty
             easeEnabled = story.BecomeEasy;
             hardenEnabled = story.BecomeHard;
         }
-        if (options.IsChampionShip && !options.IsOnlineSync)
+        if (options.IsChampionShip && !options.IsOnline)
         {
             easeEnabled = GetConstant("PVP_X1") == 1;
             hardenEnabled = GetConstant("PVP_X2") == 1;

@@ -30,11 +30,9 @@ public sealed record MatchOptions
     public int TickRate { get; init; } = 60;
     /// <summary>AI level in percent.</summary>
     public int AILevel { get; init; } = 100;
-    /// <summary>Whether a user at another machine plays the other team.</summary>
+    /// <summary>Whether the match was arranged online: a user at another machine plays the other team. See also
+    /// `MatchSimulation.IsNetplay`.</summary>
     public bool IsOnline { get; init; }
-    /// <summary>Whether both teams are controlled over the network. Reports for detecting differences then go to the
-    /// server.</summary>
-    public bool IsOnlineSync { get; init; }
     /// <summary>Online, for each team: whether the AI takes over while its user is idle.</summary>
     public IReadOnlyList<bool> AutoMode { get; init; } = [true, true];
 
@@ -121,7 +119,6 @@ public sealed record MatchOptions
             return this with
             {
                 MatchDefineID = 0,
-                IsOnlineSync = false,
                 MatchBG = null,
                 IsStrategyEnabled = true,
                 TeamBuffID = null,

@@ -71,8 +71,8 @@ public sealed partial class MatchPlayer
     InputController? GetTeamInput()
     {
         if (team.GetControlledPlayer() != this || IsGoalkeeper()) return null;
-        if (match.HasExtraLocalController()) return match.GetInputController(team.GetIndex() + 1);
-        return team.GetControlSlotCount() > 0 ? match.GetInputController(0) : null;
+        if (match.IsNetplay) return match.GetTeamController(team.GetIndex());
+        return team.GetControlSlotCount() > 0 ? match.DeviceController : null;
     }
 
     void StepBallTimers()

@@ -89,7 +89,7 @@ public sealed partial class MatchReferee
             PlaceReceivers(team, holder, lesson, ball);
             match.Possession.GiveTo(holder);
         }
-        GiveControl(0, 0);
+        GiveControl(0, match.DeviceController);
         Show(MatchSignalKind.SituationBegins);
     }
 
@@ -125,10 +125,10 @@ public sealed partial class MatchReferee
     }
 
     /// <summary>Continues a recording or a lesson from here, with the ball at the feet of `holder`. `positions`: of the players
-    /// in both line-ups, one after the other; those without one stay where they are. `controlSide`: the team that the controller
-    /// takes over; -1: no change.</summary>
+    /// in both line-ups, one after the other; those without one stay where they are. `controlSide`: the team that `controller`
+    /// takes over, by default the one of the user's device; -1: no change.</summary>
     public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
-        int controllerIndex, ReadOnlySpan<FixVector3> positions = default)
+        ReadOnlySpan<FixVector3> positions = default, InputController? controller = null)
     {
         offside.Forget();
         int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
@@ -148,7 +148,7 @@ public sealed partial class MatchReferee
             Arrange(SetPieceType.None, -1);
             if (holder != null) match.Possession.GiveTo(holder);
         }
-        if (controlSide >= 0) GiveControl(controlSide, controllerIndex);
+        if (controlSide >= 0) GiveControl(controlSide, controller ?? match.DeviceController);
         Show(MatchSignalKind.SituationBegins);
     }
 
@@ -183,7 +183,7 @@ public sealed partial class MatchReferee
 
     /// <summary>Gives the user the player with the ball, otherwise the nearest one. Never the goalkeeper, who would be drawn out
     /// of his goal.</summary>
-    void GiveControl(int side, int controllerIndex)
+    void GiveControl(int side, InputController controller)
     {
         match.GetTeam(0)!.ResetControlSlots(true);
         match.GetTeam(1)!.ResetControlSlots(true);
@@ -196,6 +196,6 @@ public sealed partial class MatchReferee
             player = DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, team.FindGoalkeeper());
         }
         if (player != null) team.SetControlledPlayer(player);
-        match.BindInputController(side, controllerIndex);
+        match.BindInputController(side, controller);
     }
 }

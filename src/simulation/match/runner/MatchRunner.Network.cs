@@ -28,17 +28,15 @@ public sealed partial class MatchRunner
     public int PredictionCount { get; private set; }
     public int RollbackCount { get; private set; }
 
-    bool IsOnline => Match.HasExtraLocalController();
-
     /// <summary>After an interruption of the connection, the missed steps run all at once. Rendering and sound should skip
     /// them.</summary>
-    public bool IsCatchingUp => IsOnline && Math.Max(availableInputs, input.AvailableInputs) > kMaxBacklog;
+    public bool IsCatchingUp => Match.IsNetplay && Math.Max(availableInputs, input.AvailableInputs) > kMaxBacklog;
 
     /// <summary>Fills `upload` with the input that this machine sends: the user's buttons, and those that the match presses for
     /// him when he delays play. Called 30 times a second.</summary>
     public void SampleOwnInput(FrameInput held, FrameInput upload)
     {
-        InputController own = Match.GetInputController(0);
+        InputController own = Match.DeviceController;
         own.SetInput(held);
         own.Sample(input.Context);
         own.GetInput(upload, GameDefines.kQuantizeDirection);
@@ -60,7 +58,7 @@ public sealed partial class MatchRunner
     public void ContinueAlone()
     {
         Match.ClearSnapshots();
-        for (int side = 0; side < 2; side++) RemoteController(side).ClearSnapshots();
+        for (int side = 0; side < 2; side++) Match.GetTeamController(side).ClearSnapshots();
         predictedInputCount = availableInputs = 0;
         inputPool.Release(predictedInputs);
         mode = FrameMode.Normal;
@@ -80,8 +78,6 @@ public sealed partial class MatchRunner
             if (!TryStep() || Match.IsPlayback() && !TryContinueTogether()) return;
         }
     }
-
-    InputController RemoteController(int side) => Match.GetInputController(side + 1);
 
     FrameMode NextNetworkInput()
     {
@@ -124,7 +120,7 @@ public sealed partial class MatchRunner
         for (int side = 0; side < 2; side++)
         {
             if (mode == FrameMode.Predict) PredictInput(side);
-            else RemoteController(side).SetInput(inputs[side]);
+            else Match.GetTeamController(side).SetInput(inputs[side]);
         }
         if (mode == FrameMode.Predict)
         {
@@ -138,8 +134,8 @@ public sealed partial class MatchRunner
     {
         for (int side = 0; side < 2; side++)
         {
-            RemoteController(side).Sample(default);
-            ApplyControlMode(RemoteController(side), side, side + 1);
+            Match.GetTeamController(side).Sample(default);
+            ApplyControlMode(Match.GetTeamController(side), side);
         }
     }
 
@@ -164,8 +160,8 @@ public sealed partial class MatchRunner
         bool partial = predictedInputCount == 1 && frameStep > 0;
         int steps = partial ? frameStep : kStepsPerInput;
         for (int i = 0; i < steps; i++) Match.DiscardSnapshot(true);
-        RemoteController(0).DiscardSnapshot(true);
-        RemoteController(1).DiscardSnapshot(true);
+        Match.GetTeamController(0).DiscardSnapshot(true);
+        Match.GetTeamController(1).DiscardSnapshot(true);
         for (int i = 0; i < 2; i++)
         {
             inputPool.Release(predictedInputs[0]);
@@ -180,9 +176,9 @@ public sealed partial class MatchRunner
     {
         FrameInput guess = inputPool.Acquire();
         predictedInputs.Add(guess);
-        RemoteController(side).TakeSnapshot();
-        RemoteController(side).GetInput(guess, false);
-        RemoteController(side).SetInput(guess);
+        Match.GetTeamController(side).TakeSnapshot();
+        Match.GetTeamController(side).GetInput(guess, false);
+        Match.GetTeamController(side).SetInput(guess);
     }
 
     /// <summary>Repeats the steps since the wrong prediction, at once up to the previous match time, so that the display does not
@@ -195,8 +191,8 @@ public sealed partial class MatchRunner
         Match.ClearSnapshots();
         for (int side = 0; side < 2; side++)
         {
-            RemoteController(side).RestoreSnapshot(true);
-            RemoteController(side).ClearSnapshots();
+            Match.GetTeamController(side).RestoreSnapshot(true);
+            Match.GetTeamController(side).ClearSnapshots();
         }
         predictedInputCount = frameStep = 0;
         inputPool.Release(predictedInputs);

@@ -87,7 +87,7 @@ public sealed partial class MatchRunner
     /// <summary>Ends the replay of the goal. Online, play resumes when both users have watched it.</summary>
     public void CloseReplay()
     {
-        if (IsOnline) input.EndReplay();
+        if (Match.IsNetplay) input.EndReplay();
         else Queue(match => match.CloseReplay());
     }
 
@@ -156,7 +156,7 @@ public sealed partial class MatchRunner
 
     void SkipPanels()
     {
-        if (!IsOnline)
+        if (!Match.IsNetplay)
         {
             if (Match.IsPlayback()) Match.CloseReplay();
             if (Match.IsSetting()) Match.ContinueAfterPause();
@@ -169,7 +169,7 @@ public sealed partial class MatchRunner
 
     public void RunSteps()
     {
-        if (IsOnline) CatchUp();
+        if (Match.IsNetplay) CatchUp();
         for (int i = 0; i < StepsPerTick * networkPace.StepsPerInput / kStepsPerInput; i++)
             if (!TryStep()) return;
     }
@@ -177,10 +177,10 @@ public sealed partial class MatchRunner
     /// <summary>Returns false if no further step can run in this tick.</summary>
     bool TryStep()
     {
-        if (IsOnline && (Match.IsPlayback() || Match.IsSetting())) TryContinueTogether();
+        if (Match.IsNetplay && (Match.IsPlayback() || Match.IsSetting())) TryContinueTogether();
         if (Match.IsSetting() || Match.IsGameOver()) return false;
         // The machines display the end at different times, but must have played the same steps by then.
-        if (IsOnline && Match.AnnouncedEnd != MatchEndType.None) return false;
+        if (Match.IsNetplay && Match.AnnouncedEnd != MatchEndType.None) return false;
         if (frameStep == 0 && mode != FrameMode.Mispredicted && scheduledOperations.Count > 0 && !RunScheduledOperations())
             return false;
         if (!Match.Pace.AdvanceTimeBudget()) return true;
@@ -206,7 +206,7 @@ public sealed partial class MatchRunner
             // Skipped after a rollback, because the first half of the step has already run.
             Match.ApplyFrameInput();
         }
-        if (frameStep == 0 && IsOnline) ApplyInputs();
+        if (frameStep == 0 && Match.IsNetplay) ApplyInputs();
         frameStep = (frameStep + 1) % kStepsPerInput;
         Match.Step();
         if (mode == FrameMode.Mispredicted) mode = FrameMode.Normal;
@@ -216,16 +216,16 @@ public sealed partial class MatchRunner
     /// <summary>Fetches the input for the next steps, or returns `Wait` if there is none yet.</summary>
     FrameMode PaceFrame()
     {
-        if (IsOnline) return NextNetworkInput();
+        if (Match.IsNetplay) return NextNetworkInput();
         if (input.AvailableInputs == 0) return FrameMode.Wait;
         TakeInput();
         int side = Match.GetUserSide();
         if (side < 0 || !Match.IsInputEnabled()) return FrameMode.Normal;
 
-        var controller = Match.GetInputController(0);
+        var controller = Match.DeviceController;
         controller.SetInput(inputs[side]);
         controller.Sample(input.Context);
-        ApplyControlMode(controller, side, 0);
+        ApplyControlMode(controller, side);
         return FrameMode.Normal;
     }
 
@@ -237,11 +237,11 @@ public sealed partial class MatchRunner
     }
 
     /// <summary>Lets the user take over from the AI, or leave play to it.</summary>
-    void ApplyControlMode(InputController controller, int side, int index)
+    void ApplyControlMode(InputController controller, int side)
     {
         bool manual = controller.IsManualControl();
         if (manual == controller.AppliedManualControl || !Match.GetReferee().AllowChangeControl) return;
-        if (manual) Match.BindInputController(side, index);
+        if (manual) Match.BindInputController(side, controller);
         else Match.ReleaseTeamControl(side);
         controller.AppliedManualControl = manual;
     }

@@ -29,7 +29,7 @@ public sealed class UndoCheck
         if (!match.IsPredictionAllowed() || --untilNext > 0) return false;
         untilNext = Interval;
 
-        var controllers = Enumerable.Range(0, 3).Select(match.GetInputController).ToArray();
+        var controllers = match.GetControllers();
         match.SetPredicting(true);
         match.TakeSnapshot();
         foreach (var controller in controllers) controller.TakeSnapshot();

@@ -44,7 +44,7 @@ public sealed partial class MatchTeam
 
     /// <summary>Whether the user of this machine plays this team. True for both teams when both are controlled over the
     /// network.</summary>
-    public bool IsUserTeam() => match.HasExtraLocalController() || match.GetUserSide() == teamIndex;
+    public bool IsUserTeam() => match.IsNetplay || match.GetUserSide() == teamIndex;
 
     /// <summary>The player for whom the ball is meant. With `player`: a teammate of his who has the ball or for whom it is
     /// meant.</summary>

@@ -167,7 +167,7 @@ public sealed partial class MatchTeam : Undoable
         if (keeper != keeperStandIn) keeperSlot = GetSlot(keeper.GetPlayerIndex());
         keeperStandIn = best;
         best.TakeOverRole();
-        if (match.HasExtraLocalController())
+        if (match.IsNetplay)
             match.Notifier.QueueLuaCall("Network", "SwitchTeamPlayerRequest", keeper.GetPlayerData().DatabaseID,
                 best.GetPlayerData().DatabaseID);
         match.View.Show(new MatchSignal(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));

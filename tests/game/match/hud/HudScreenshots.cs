@@ -364,7 +364,7 @@ public sealed class HudScreenshots
                 player == winger ? ballPosition - new FixVector3(direction * 6000, 0, 0)
                     : new FixVector3(direction * (380000 + i % 4 * 30000), (i % 11 - 6) * 40000, 0))];
             match.GetReferee()
-                .SetupRecordedSituation(ballPosition, winger, match.GetMatchClock(), match.GetUserSide(), 0, positions);
+                .SetupRecordedSituation(ballPosition, winger, match.GetMatchClock(), match.GetUserSide(), positions);
         });
         WaitSeconds(0.3);
         Hold("Right", "A");

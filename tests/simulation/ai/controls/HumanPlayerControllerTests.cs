@@ -40,8 +40,8 @@ public class HumanPlayerControllerTests
         {
             var input = new FrameInput { joystickX = stick, swipe = time == 0 ? SwipeDirection.None : swipe };
             if (button is { } down) input.Press(down);
-            match.GetInputController(0).SetInput(input);
-            match.GetInputController(0).Sample(default);
+            match.DeviceController.SetInput(input);
+            match.DeviceController.Sample(default);
             controller.ProcessInput();
         }
     }
@@ -169,7 +169,7 @@ public class HumanPlayerControllerTests
             FrameInput input = new() { joystickX = 10000 };
             input.Press(e_ButtonFunction_Sprint);
             if (move == charge && player.Skills.GetTimedMoveCommand() != 0) input.Press(e_ButtonFunction_Sliding);
-            match.GetInputController(0).SetInput(input);
+            match.DeviceController.SetInput(input);
             // Keeps opponents out of his way.
             foreach (MatchPlayer other in match.GetTeam(1)!.GetPlayers())
                 other.SetBodyPosition(new FixVector3(400000, (other.GetPlayerIndex() - 16) * 50000, 0));
@@ -236,7 +236,7 @@ public class HumanPlayerControllerTests
         Hold(null, 400);
         Step(1);
         int before = match.GetTeam(0)!.GetPlayers().Count(teammate => teammate.IsLockActive());
-        match.GetInputController(0).SetInput(new FrameInput { buttons = 1 << (int)e_ButtonFunction_Switch });
+        match.DeviceController.SetInput(new FrameInput { buttons = 1 << (int)e_ButtonFunction_Switch });
         // Three steps share an input.
         for (int i = 0; i < 3; i++) controller.ProcessInput();
         Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(teammate => teammate.IsLockActive()));
@@ -384,8 +384,8 @@ public class HumanPlayerControllerTests
     [Fact]
     public void TheStickHasADeadZone()
     {
-        match.GetInputController(0).SetInput(new FrameInput());
-        match.GetInputController(0).Sample(default);
+        match.DeviceController.SetInput(new FrameInput());
+        match.DeviceController.Sample(default);
         Assert.Equal(default, controller.GetMoveSpeed());
     }
 }

@@ -34,7 +34,7 @@ public sealed class UserPassTests
         match.SetHoldFlag();
         match.GetReferee().ResumePlay();
         match.EnableInput();
-        match.GetReferee().SetupRecordedSituation(new(6000, 0, 0), passer, 0, 0, 0, positions);
+        match.GetReferee().SetupRecordedSituation(new(6000, 0, 0), passer, 0, 0, positions);
         runner = new(match, new Passer(match, match.GetMatchTimeMs() + 300));
     }
 

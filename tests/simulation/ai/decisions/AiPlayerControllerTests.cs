@@ -167,7 +167,7 @@ public class AiPlayerControllerTests
     public void AButtonOnlyUsesUpTheSwipeOfItsOwnTeam()
     {
         var situation = new Situation(userSide: 0);
-        var local = situation.Match.GetInputController(0);
+        var local = situation.Match.DeviceController;
         local.SetSwipeDirection(SwipeDirection.Up);
         var controller = GiveBall(situation, situation.Place(1, 9, 0, 0));
         Press(e_ButtonFunction_ShortPass);

@@ -30,7 +30,7 @@ public class SkillSystemTests
         var opponent = situation.Player(1, 5);
         situation.Step();
         situation.Team(0).SetControlledPlayer(owner);
-        var input = match.GetInputController(0);
+        var input = match.DeviceController;
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
         Assert.False(owner.Skills.GetSkillComboTrigger()!.IsActive());
 
@@ -73,7 +73,7 @@ public class SkillSystemTests
         var s = new SkillSituation(Event(ClickButton, Say("pressed")), tables => tables.PlayerTechList[^2].TriggerType = trigger,
             userSide: 0);
         s.Situation.Team(0).SetControlledPlayer(s.Owner);
-        var input = s.Match.GetInputController(0);
+        var input = s.Match.DeviceController;
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
         input.SetSwipeDirection(swipe);
         s.Match.GetReferee().GetRestartState().active = restart;
@@ -259,7 +259,7 @@ public class SkillSystemTests
         var s = new SkillSituation(Event(ClickButton, If(SkillConditionType.IsReady), Active) + Event(Active, grants),
             tables => tables.PlayerTechList[^2].ButtonType = 2, userSide: 0);
         s.Situation.Team(0).SetControlledPlayer(s.Owner);
-        s.Match.GetInputController(0).SetButton(ButtonFunction.e_ButtonFunction_ShortPass, true);
+        s.Match.DeviceController.SetButton(ButtonFunction.e_ButtonFunction_ShortPass, true);
         s.Match.GetReferee().GetRestartState().active = false;
         s.Match.Events.FireClickButton();
         Assert.True(s.Skill.IsActive());

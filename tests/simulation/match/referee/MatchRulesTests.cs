@@ -151,7 +151,7 @@ public sealed class MatchRulesTests
         again.SetHoldFlag();
         again.EnableInput();
         again.BeginSetPiece(kind);
-        again.GetReferee().SetupRecordedSituation(ball, again.FindPlayerById(holder), match.GetMatchClock(), -1, 0, positions);
+        again.GetReferee().SetupRecordedSituation(ball, again.FindPlayerById(holder), match.GetMatchClock(), -1, positions);
         RestartState state = again.GetReferee().GetRestartState();
         Assert.Equal((true, 1, ball), (state.active, state.takerSide, state.position));
         for (int i = 0; i < 1200 && again.IsPlayStopped(); i++)

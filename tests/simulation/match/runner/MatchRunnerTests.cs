@@ -53,7 +53,7 @@ public class MatchRunnerTests
         var player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
         Assert.True(player.GetVelocity().y > 20000, $"{player.GetPlayerIndex()} runs {player.GetVelocity()}");
         Assert.Equal(900UL, match.GetMatchTimeMs());
-        Assert.Equal(900, match.GetInputController(0).GetHoldTime(ButtonFunction.e_ButtonFunction_Sprint));
+        Assert.Equal(900, match.DeviceController.GetHoldTime(ButtonFunction.e_ButtonFunction_Sprint));
     }
 
     /// <summary>Random input for both teams. With `late`, it arrives in bursts, as over a poor connection; otherwise it is always
@@ -101,7 +101,7 @@ public class MatchRunnerTests
     {
         MatchRunner Runner(bool late)
         {
-            var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true, Seed = (uint)seed });
+            var match = TestMatch.New(o => o with { IsOnline = true, Seed = (uint)seed });
             return new MatchRunner(match, new RandomInput(100000, late, seed: seed));
         }
         Expect.NoDifference(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
@@ -115,7 +115,7 @@ public class MatchRunnerTests
         int checkCount = 0;
         MatchRunner Runner(bool late)
         {
-            var match = TestMatch.InPlay(o => o with { IsOnline = true, IsOnlineSync = true });
+            var match = TestMatch.InPlay(o => o with { IsOnline = true });
             match.GetReferee().ResumePlay();
             match.Events.ClickButton.Add(() =>
             {
@@ -129,7 +129,7 @@ public class MatchRunnerTests
             {
                 checkCount++;
                 for (int button = 4; button < InputController.kButtons; button++)
-                    if (match.GetInputController(1).GetButton((ButtonFunction)button)) match.Random.Random(SFix.kZero, SFix.kOne);
+                    if (match.GetTeamController(0).GetButton((ButtonFunction)button)) match.Random.Random(SFix.kZero, SFix.kOne);
             });
             return new MatchRunner(match, new RandomInput(100000, late));
         }
@@ -146,7 +146,7 @@ public class MatchRunnerTests
         int startCount = 0;
         MatchRunner Runner(bool late)
         {
-            var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true, Seed = (uint)seed });
+            var match = TestMatch.New(o => o with { IsOnline = true, Seed = (uint)seed });
             match.Events.AtkDefState.Add(() =>
             {
                 // The input decides how hard the ball is struck, and when.
@@ -167,7 +167,7 @@ public class MatchRunnerTests
     {
         List<MatchSignal> Signals(bool late)
         {
-            var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true });
+            var match = TestMatch.New(o => o with { IsOnline = true });
             var log = new SignalLog();
             new MatchRunner(match, new RandomInput(100000, late), log).RunUntil(21000);
             return log.Signals.Where(signal => signal.Time < 20000).Select(signal => signal with { Record = null }).ToList();
@@ -179,7 +179,7 @@ public class MatchRunnerTests
     [Fact]
     public void WrongPredictionsAreCorrectedBeforeTheyAreDisplayed()
     {
-        var match = TestMatch.InPlay(o => o with { IsOnline = true, IsOnlineSync = true });
+        var match = TestMatch.InPlay(o => o with { IsOnline = true });
         match.GetReferee().ResumePlay();
         var runner = new MatchRunner(match, new RandomInput(100000, late: true));
         for (int tick = 0; tick < 100; tick++)
@@ -199,7 +199,7 @@ public class MatchRunnerTests
     {
         MatchRunner Runner(bool late)
         {
-            var match = TestMatch.InPlay(o => o with { IsOnline = true, IsOnlineSync = true });
+            var match = TestMatch.InPlay(o => o with { IsOnline = true });
             match.GetReferee().ResumePlay();
             var team = match.GetTeam(0)!;
             match.Events.AtkDefState.Add(() =>

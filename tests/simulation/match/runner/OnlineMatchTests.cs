@@ -17,7 +17,6 @@ public class OnlineMatchTests
                 MatchSimulation match = TestMatch.New(options => (change?.Invoke(options) ?? options) with
                 {
                     IsOnline = true,
-                    IsOnlineSync = true,
                     UserSide = side,
                     // The two may have different frame rates.
                     TickRate = side == 0 ? 30 : rate,

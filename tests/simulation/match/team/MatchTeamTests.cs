@@ -172,7 +172,7 @@ public class MatchTeamTests
         team.AddGoal();
         team.KeeperPressure.AddStaminaDrain(300);
         team.TakeBall(player, null, BallTouchKind.Accidental);
-        match.GetInputController(0).SetButton(e_ButtonFunction_Shot, true);
+        match.DeviceController.SetButton(e_ButtonFunction_Shot, true);
         match.Step(40);
 
         match.RestoreSnapshot(false);
@@ -332,8 +332,8 @@ public class MatchTeamTests
     public void PagesAndLessonsOnlyAffectTheControlOfTheLocalUser()
     {
         var match = Match(userSide: 0);
-        var own = match.GetInputController(0);
-        var remote = match.GetInputController(1);
+        var own = match.DeviceController;
+        var remote = match.GetTeamController(0);
         own.RequestManualMode(true);
         remote.RequestManualMode(true);
         for (int i = 0; i < 90; i++)
@@ -349,7 +349,7 @@ public class MatchTeamTests
     [Fact]
     public void UsersWithoutAssistanceCanStillHandOverToTheAi()
     {
-        var own = TestMatch.InPlay().GetInputController(0);
+        var own = TestMatch.InPlay().DeviceController;
         Assert.True(StaysManual(new() { modeSwitch = 1 }));
         Assert.False(StaysManual(new() { modeSwitch = 0 }));
         Assert.True(StaysManual(new() { joystickX = 10000 }));
@@ -367,7 +367,7 @@ public class MatchTeamTests
     public void UsersWithoutAssistanceOnlyGetItWhileDisconnected()
     {
         var match = TestMatch.InPlay(options => options with { AutoMode = [true, false] });
-        var (helped, alone) = (match.GetInputController(1), match.GetInputController(2));
+        var (helped, alone) = (match.GetTeamController(0), match.GetTeamController(1));
         Idle();
         Assert.Equal((false, true), (helped.IsManualControl(), alone.IsManualControl()));
         // The server sends this when the user is disconnected, and 1 when he is back.
@@ -393,7 +393,7 @@ public class MatchTeamTests
     public void SwitchingOffersThePlayerNextToTheBallCarrier()
     {
         var situation = new Situation(0);
-        situation.Match.GetInputController(0).SetInput(new FrameInput { modeSwitch = 1 });
+        situation.Match.DeviceController.SetInput(new FrameInput { modeSwitch = 1 });
         int back = situation.Team(0).GetDefendedSide();
         situation.Place(1, 9, 0, 0);
         situation.Place(0, 3, -2 * back, 0);

@@ -42,7 +42,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     {
         if (--stepCountdown > 0) return;
         stepCountdown = kWorkSteps;
-        if (match.NoPerk) return;
+        if (match.Lesson.NoPerk) return;
         var lead = match.GetPossessionTeamLeadPlayer();
         if (lead != null && lead.GetTeam() != team)
         {
