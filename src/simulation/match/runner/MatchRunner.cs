@@ -39,8 +39,9 @@ public sealed partial class MatchRunner
 
     readonly IMatchInput input;
     readonly IMatchView? view;
-    readonly Queue<Action<MatchSimulation>> operations = new();
-    readonly List<(ulong Time, Action<MatchSimulation> Operation)> scheduledOperations = new();
+    /// <summary>Queued operations. Those with a match time run before the first step from then on, the others when the next tick
+    /// begins.</summary>
+    readonly List<(ulong? Time, Action<MatchSimulation> Run)> operations = new();
     readonly FrameInput[] inputs = [new(), new()];
 
     FrameMode mode;
@@ -73,15 +74,12 @@ public sealed partial class MatchRunner
     }
 
     /// <summary>Queues an operation on the match, such as a substitution, to run between two steps. Thread-safe.</summary>
-    public void Queue(Action<MatchSimulation> operation)
-    {
-        lock (operations) operations.Enqueue(operation);
-    }
+    public void Queue(Action<MatchSimulation> operation) => Queue(null, operation);
 
     /// <summary>Queues an operation for a match time, so that both machines of an online match run it at the same step.</summary>
-    public void Queue(ulong matchTime, Action<MatchSimulation> operation)
+    public void Queue(ulong? matchTime, Action<MatchSimulation> operation)
     {
-        lock (operations) scheduledOperations.Add((matchTime, operation));
+        lock (operations) operations.Add((matchTime, operation));
     }
 
     /// <summary>Ends the replay of the goal. Online, play resumes when both users have watched it.</summary>
@@ -109,7 +107,7 @@ public sealed partial class MatchRunner
     public void BeginTick()
     {
         ReconcileInputs();
-        if (predictedInputCount == 0) RunQueuedOperations();
+        RunOperations(hasTime: false);
         if (!Match.IsGameOver())
         {
             EndSlowMotion();
@@ -121,30 +119,26 @@ public sealed partial class MatchRunner
 
     static readonly NoMatchView noView = new();
 
-    void RunQueuedOperations()
+    /// <summary>Runs the queued operations that are due, either those with a match time or those without. Returns false if they
+    /// have to wait, because there are steps that may still be rolled back.</summary>
+    bool RunOperations(bool hasTime)
     {
-        while (true)
+        for (int i = 0; i < operations.Count;)
         {
-            Action<MatchSimulation>? operation;
+            Action<MatchSimulation> run;
             lock (operations)
-                if (!operations.TryDequeue(out operation)) return;
-            operation(Match);
-        }
-    }
-
-    /// <summary>Runs the operations whose time has come. Returns false if they have to wait, because there are steps that may
-    /// still be rolled back.</summary>
-    bool RunScheduledOperations()
-    {
-        lock (operations)
-        {
-            for (int i = 0; i < scheduledOperations.Count; i++)
             {
-                if (scheduledOperations[i].Time > Match.GetMatchTimeMs()) continue;
+                ulong? time = operations[i].Time;
+                if (time.HasValue != hasTime || time > Match.GetMatchTimeMs())
+                {
+                    i++;
+                    continue;
+                }
                 if (predictedInputCount > 0) return false;
-                scheduledOperations[i].Operation(Match);
-                scheduledOperations.RemoveAt(i--);
+                run = operations[i].Run;
+                operations.RemoveAt(i);
             }
+            run(Match);
         }
         return true;
     }
@@ -181,8 +175,7 @@ public sealed partial class MatchRunner
         if (Match.IsSetting() || Match.IsGameOver()) return false;
         // The machines display the end at different times, but must have played the same steps by then.
         if (Match.IsNetplay && Match.AnnouncedEnd != MatchEndType.None) return false;
-        if (frameStep == 0 && mode != FrameMode.Mispredicted && scheduledOperations.Count > 0 && !RunScheduledOperations())
-            return false;
+        if (frameStep == 0 && mode != FrameMode.Mispredicted && !RunOperations(hasTime: true)) return false;
         if (!Match.Pace.AdvanceTimeBudget()) return true;
         if (Match.IsPlayback())
         {

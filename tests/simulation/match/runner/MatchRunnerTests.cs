@@ -32,6 +32,16 @@ public class MatchRunnerTests
         Assert.True(match.GetMatchTimeMs() > time);
     }
 
+    /// <summary>Regression: such an operation was never removed, and so stopped the match for good.</summary>
+    [Fact]
+    public void TheMatchGoesOnAfterAnOperationThatThrows()
+    {
+        MatchRunner runner = new(TestMatch.InPlay());
+        runner.Queue(100, match => throw new InvalidOperationException());
+        Assert.Throws<InvalidOperationException>(() => runner.RunUntil(200));
+        runner.RunUntil(200);
+    }
+
     sealed class Stick(int x, int y) : IMatchInput
     {
         public int AvailableInputs => 1;
