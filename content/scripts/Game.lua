@@ -25,12 +25,12 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 
 -- The menus
 
--- 1 if an evening of the story is waiting, 0 if not, -1 while the club is still loading.
+-- 1 if an episode of the story is waiting, 0 if not, -1 while the club is still loading.
 function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
-    return Club.now and not Game.next and not Matches.evening and Story.Waiting() > 0 and 1 or 0
+    return Club.now and not Game.next and not Matches.episode and Story.Waiting() > 0 and 1 or 0
 end
-function Game.GetStoryAssetList() return { "Story" .. Evening.Story(Game.coming or Story.Waiting()) } end
+function Game.GetStoryAssetList() return { "Story" .. Episode.Story(Game.coming or Story.Waiting()) } end
 function Game.EnterSceneMainPre() end
 
 function Game.Music() LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/main_screen") end
@@ -40,15 +40,15 @@ function Game.EnterSceneMain()
     Game.Music()
     if not Club.now then return Screen.Open("NewClub") end
     MenuStage.SetClubColor(Club.Colour())
-    -- An evening continues after its match.
-    local evening = Matches.evening
-    Matches.evening = nil
-    if evening then
-        Evening.goals = evening.goals
-        return Game.TellStory(evening.number, evening.talk)
+    -- An episode continues after its match.
+    local episode = Matches.episode
+    Matches.episode = nil
+    if episode then
+        Episode.goals = episode.goals
+        return Game.TellStory(episode.number, episode.talk)
     end
-    -- An evening's match may have been abandoned. The next match needs the original line-up again.
-    Evening.Return()
+    -- An episode's match may have been abandoned. The next match needs the original line-up again.
+    Episode.Return()
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
@@ -91,18 +91,18 @@ function Game.Founded()
     LuaHelper.Instantiate(film):Move(Screen.Panel().Node)
 end
 
--- From the menus, an evening is loaded behind a loading screen of its own.
-function Game.LoadStory(evening)
+-- From the menus, an episode is loaded behind a loading screen of its own.
+function Game.LoadStory(episode)
     local levels = LuaHelper.GetLevelManager()
-    if not alive(levels) then return Game.TellStory(evening) end
-    Game.coming = evening
+    if not alive(levels) then return Game.TellStory(episode) end
+    Game.coming = episode
     levels:LoadStory(function()
         Game.coming = nil
-        Game.TellStory(evening)
+        Game.TellStory(episode)
     end)
 end
 
-function Game.TellStory(evening, talk) Screen.Open("Evening", evening, talk) end
+function Game.TellStory(episode, talk) Screen.Open("Episode", episode, talk) end
 
 -- Handles Esc. -1: there was nothing to close, so the user is asked whether to quit.
 function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end

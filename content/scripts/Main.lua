@@ -6,9 +6,9 @@ local menus = {
 local match = { "Match", "Pause", "MacthReady" }
 local stages = {
     EnterLoginLoad = { "Login", "Notice", "CmWait" },
-    EnterMain_Hall_Load = menus, EnterMain_Glory_Load = { "Evening" }, EnterBattleLoad = match,
-    -- Released on the way into a match, on the way back from it, and after an evening.
-    EnterBattleDel = menus, EnterMainDel = match, EnterGloryDel = { "Evening" },
+    EnterMain_Hall_Load = menus, EnterMain_Glory_Load = { "Episode" }, EnterBattleLoad = match,
+    -- Released on the way into a match, on the way back from it, and after an episode.
+    EnterBattleDel = menus, EnterMainDel = match, EnterGloryDel = { "Episode" },
     Stay = { "MatchLoading" },
     -- Shown after full time, and needed again at once in the menus.
     BattleFinishStay = Game.Afterwards,

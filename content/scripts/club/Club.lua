@@ -15,7 +15,7 @@ local Club = {}
 --   sessions        training sessions left
 --   moments, tasks  for each moment, how many tasks are done, and which
 --   honours         { row of `ClubHonour`, season }
---   story           next: evening; chosen: the boy; instead, captain: to be restored after the evening
+--   story           next: episode; chosen: the boy; instead, captain: to be restored after the episode
 --   friends         { won, drawn, lost } by user; counted: seed of the last match in them
 --   seen            guides and offers that the user has seen, with his answer
 -- A player, also in the line-ups sent to friends:

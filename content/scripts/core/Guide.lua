@@ -12,7 +12,7 @@ local speakers = { Welcome = "Halvard", LineUp = "Orla" }
 -- Offset from the usual position of the text, at the top right, to the lower left corner.
 local lowerLeft = Vector2(-598, 468)
 
--- The kinds of steps: a part of the screen, something to drag, an evening of the story, somebody speaks.
+-- The kinds of steps: a part of the screen, something to drag, an episode of the story, somebody speaks.
 local Button, Drag, Plot, Talk = 1, 2, 3, 4
 
 local name, panel, screen, page, buttons, isWaiting, isLast, awaited
@@ -50,7 +50,7 @@ end
 -- Shows the speaker's face, on the side from which he looks, or another image in its place.
 local function ShowFace(step)
     local image, says = panel:Find(Image, "words/face"), panel:Find(Widget, "words/says")
-    local player = step.Role and Evening.Person(step.Role)
+    local player = step.Role and Episode.Person(step.Role)
     image.Visible = player ~= nil or (step.Image or "") ~= ""
     if (step.Image or "") ~= "" then image.Source = step.Image
     elseif player then

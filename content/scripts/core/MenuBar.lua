@@ -168,7 +168,7 @@ function MenuBar:Update()
         device = Device()
         MenuBar.Refresh()
     end
-    -- Keys pressed while an evening is loading are ignored.
+    -- Keys pressed while an episode is loading are ignored.
     if not script or Game.coming then return end
     if script.Hears and script:Hears() then return end
     Screen.PrepareOthers()

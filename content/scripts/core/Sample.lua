@@ -169,7 +169,7 @@ function Sample.Show(club, screen)
     if thing == "Friends" then
         Network.Ask, Connection.IsLocal = function(_, _, answered) answered(friends) end, function() return false end
     end
-    -- "Evening 3 Lights": the conversation after its match.
+    -- "Episode 3 Lights": the conversation after its match.
     local number, talk = tostring(thing):match("^(%d+) (%S+)$")
     if talk then return Screen.Open(name, tonumber(number), talk) end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
@@ -180,7 +180,7 @@ function Sample.Screens()
     return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
         "Academy", "Online", "Online Friends", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys",
         "Settings About", "Card", "Result", "Result Won", "Result Up", "Result Lost", "Result cup Won", "Result cup Lost",
-        "Result cup Level", "NewClub", "OtherLineUp 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Up",
+        "Result cup Level", "NewClub", "OtherLineUp 14", "MatchLoading", "MacthReady", "Episode 1", "Home Won", "Home Up",
         "Home Lost", "Home Down", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 

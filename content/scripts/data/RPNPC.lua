@@ -3,7 +3,7 @@ local function Person(name, look)
     look.id, look.name, look.from, look.age, look.skill, look.tech = 1000, name, 0, 20, 0, {}
     look.a = look.a or { 60, 60, 60, 60, 60, 60, 60, 20 }
     return {
-        ShowName = name, NPCDesc1 = look.about, Position = look.task, NationalID = 1, ShowPrefab = "ui/Evening/Actor",
+        ShowName = name, NPCDesc1 = look.about, Position = look.task, NationalID = 1, ShowPrefab = "ui/Episode/Actor",
         Get = look.top and 1 or 0, PlayerID = look.top and 1000 + look.no or 0, man = look,
     }
 end

@@ -68,10 +68,10 @@ local kinds = {
         define = function(number) return number end, opponent = function() return Club.now.season.order[1] end,
         strength = BeatableStrength, isLesson = true, startsAtOnce = true,
     },
-    -- The match of an evening.
+    -- The match of an episode.
     story = {
         define = 1, opponent = function() return Club.now.season.order[1] end, strength = BeatableStrength,
-        setup = function(number) return EveningMatches.Setup(number) end, startsAtOnce = true,
+        setup = function(number) return EpisodeMatches.Setup(number) end, startsAtOnce = true,
     },
     practice = { define = 2, screen = "Squad" },
     -- The user chooses which of his two teams he leads.

@@ -115,7 +115,7 @@ local function Figures(side)
     return own
 end
 
--- How the match ended, if not after 90 minutes: a final may take longer, and the match of an evening may be shorter.
+-- How the match ended, if not after 90 minutes: a final may take longer, and the match of an episode may be shorter.
 local function Ending(own, other)
     if own.penalties ~= other.penalties then return Texts.Get("AfterPenalties", own.penalties, other.penalties) end
     local played = LuaHelper.GetMatchDataManager()
@@ -125,14 +125,14 @@ local function Ending(own, other)
     if minute > 0 and minute < 85 then return Texts.Get("OverAfter", minute) end
 end
 
--- Continues the story: after the first match, or with the rest of an evening.
+-- Continues the story: after the first match, or with the rest of an episode.
 local function ContinueStory(kind, own, other)
     local number, story = Matches.number, Club.now.story
     if kind == "first" then story.next = math.max(story.next, 2) end
     if kind ~= "story" then return end
     local boyGoals = Matches.report and Matches.report.boy or 0
     local won = number == 3 and own.goals > other.goals or number == 2 and boyGoals > 0
-    Matches.evening = { number = number, talk = Evening.After(number, won) }
+    Matches.episode = { number = number, talk = Episode.After(number, won) }
 end
 
 -- Called after full time. Changes are saved before they are shown. `given`: a team has given up, which counts as lost, with its
@@ -168,7 +168,7 @@ function MatchResult.Finish(given, reason, home, away)
         figures = not (kind == "first" and given) and Figures(side) or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
         news = MatchNews.Get(kind, news),
-        -- If this match has earned an evening, the evening comes first, and the scout's player after it.
+        -- If this match has earned an episode, the episode comes first, and the scout's player after it.
         scouted = news.scouted ~= nil and Story.Waiting() == 0,
         back = MatchKinds.Get("screen") or "Home",
         ending = Ending(own, other), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),

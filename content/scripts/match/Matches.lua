@@ -1,7 +1,7 @@
 -- The current match: from the menus to the kick-off, and back. Its kind is in `MatchModule.Kind`.
 local Matches = {}
 
--- The number of a moment or an evening, or the row of a drill.
+-- The number of a moment or an episode, or the row of a drill.
 Matches.number = nil
 -- Both teams, the user's own first: as shown while the match is loaded, and as they play.
 Matches.coming, Matches.sides = nil, nil
@@ -9,8 +9,8 @@ Matches.coming, Matches.sides = nil, nil
 Matches.leadsOtherClub = false
 -- Reported at full time by matches with tasks: the goals of the boy in the story, and for each task, 1 if it is done.
 Matches.report = nil
--- The evening that continues after this match: its number, the conversation, and the goal difference.
-Matches.evening = nil
+-- The episode that continues after this match: its number, the conversation, and the goal difference.
+Matches.episode = nil
 
 -- A club as shown on the loading screen.
 function Matches.Guests(id) return { name = Club.DisplayName(id), crest = Squads[id].crest, shirts = Squads[id].shirts } end
@@ -106,19 +106,19 @@ Event.On("Learnt", function(name)
     ClubStorage.Save()
 end)
 
--- After an evening's match, a film leads back. It reports the goal difference.
+-- After an episode's match, a film leads back. It reports the goal difference.
 local function PlayReturnFilm()
     local settings = LuaHelper.GetMatchSetting()
     settings:SetCallback(function(difference)
         settings:SetCallback(nil)
-        if Matches.evening then Matches.evening.goals = difference end
+        if Matches.episode then Matches.episode.goals = difference end
     end)
     return LuaHelper.GetGuideManager():StartTimeLineByName("Leaving", 0)
 end
 
 -- Returns to a screen of the menus.
 function Matches.Leave(screen)
-    if Matches.evening and PlayReturnFilm() then return Screen.Close() end
+    if Matches.episode and PlayReturnFilm() then return Screen.Close() end
     Game.next = screen ~= "Home" and screen or nil
     LuaHelper.GetMainManager():BackToSceneMain()
 end

@@ -5,7 +5,7 @@ local Home = { tab = "Home", view = "Home" }
 local function NextReward()
     local cup, coming = Club.now.cup, Season.Played() + 1
     if not cup.out and not Season.IsCupWon() and coming == 2 * cup.round then return Texts.Get("NearCup" .. cup.round) end
-    if Story.After[Club.now.story.next] == Story.Played() + 1 then return Texts.Get("NearEvening") end
+    if Story.After[Club.now.story.next] == Story.Played() + 1 then return Texts.Get("NearEpisode") end
     return Texts.Get("WinPoints")
 end
 

@@ -9,8 +9,8 @@ function NewClub:Show(ui)
     self.wish = { slot = 12, seed = os.time() % 1000000 + 1 }
     self:Take(12)
     self:Ask()
-    -- Meanwhile loads the evening that follows. It is released together with the menus.
-    LuaHelper.GetResManager():LoadUGUIAssetBundleSync({ "Story" .. Evening.Story(1) }, nil, true, true)
+    -- Meanwhile loads the episode that follows. It is released together with the menus.
+    LuaHelper.GetResManager():LoadUGUIAssetBundleSync({ "Story" .. Episode.Story(1) }, nil, true, true)
 end
 
 -- Shows the club as it would be with the choices so far.

@@ -86,10 +86,10 @@ public sealed partial class LevelManager : Manager
         bool story = false;
         if (main)
         {
-            int evening = 0;
-            yield return Wait.Until(() => (evening = GetDueEpisode()) >= 0);
+            int episode = 0;
+            yield return Wait.Until(() => (episode = GetDueEpisode()) >= 0);
             // Developers can skip the story after signing in.
-            story = evening > 0 && !(preScene == EScene.Loading && MainManager.Instance is { dialogSkip: true });
+            story = episode > 0 && !(preScene == EScene.Loading && MainManager.Instance is { dialogSkip: true });
             AtlasManager? atlases = AtlasManager;
             atlases?.LoadSceneAtlas(story ? SceneAtlas.EnterMainGloryLoad : SceneAtlas.EnterMainHallLoad, 20, 50, 2);
             yield return Wait.Until(() => atlases.Alive() is not { AtalsLoaded: false });

@@ -28,9 +28,9 @@ local changes = {
 function Cheats.Accepted()
     FoundClub()
     -- Line-ups with the young player of the story used to be refused.
-    Evening.number = 1
-    Evening:Choose("Mika")
-    Evening:Captain()
+    Episode.number = 1
+    Episode:Choose("Mika")
+    Episode:Captain()
     local text, accepted = cjson.encode(MatchTeams.Own()), {}
     if not LineUpCheck.IsValid(cjson.decode(text)) then return "an honest line-up is rejected" end
     for name, change in pairs(changes) do

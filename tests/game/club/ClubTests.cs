@@ -577,7 +577,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     [Theory]
     [InlineData("Home")]
     [InlineData("Academy")]
-    [InlineData("Evening 2")]
+    [InlineData("Episode 2")]
     public void NoPlayerModelsOfTheMenusStayActiveWhenTheyClose(string screen)
     {
         LuaManager scripts = OpenMenus();
@@ -595,7 +595,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void AnIntroducedCharacterStepsForwardAndBack()
     {
         LuaManager scripts = OpenMenus();
-        scripts.CallFunction("Sample.Show", "Usual", "Evening 1");
+        scripts.CallFunction("Sample.Show", "Usual", "Episode 1");
         Ticks(10);
         DialogueHelper stage = DialogueHelper.Current!;
         Widget mika = stage.Node.Require<Widget>("ActorPlayer/Actor_Mika");
@@ -622,7 +622,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     [Fact]
     public void ACentredLineDoesNotMoveTheNextOnes()
     {
-        OpenMenus().CallFunction("Sample.Show", "Usual", "Evening 1");
+        OpenMenus().CallFunction("Sample.Show", "Usual", "Episode 1");
         Ticks(10);
         DialogueHelper stage = DialogueHelper.Current!;
         Text line = stage.Node.Require<Text>("talk/line");
@@ -900,7 +900,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public static TheoryData<string> Screens =>
         ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",
         "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card",
-        "Result", "NewClub", "OtherLineUp 14", "MatchLoading", "Evening 1", "Evening 2", "Evening 3"];
+        "Result", "NewClub", "OtherLineUp 14", "MatchLoading", "Episode 1", "Episode 2", "Episode 3"];
 
     [Theory]
     [MemberData(nameof(Screens))]

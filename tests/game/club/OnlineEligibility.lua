@@ -26,8 +26,8 @@ function OnlineEligibility.Refused()
             slot = slot, name = name, short = short, crest = Squads[slot].crest, shirts = Squads[slot].shirts,
             captain = Captains[slot][1].no, seed = slot,
         }
-        Evening.number = 1
-        Evening:Choose(slot % 2 == 0 and "Mika" or "Juno")
+        Episode.number = 1
+        Episode:Choose(slot % 2 == 0 and "Mika" or "Juno")
         for season = 1, seasons do
             for find = 1, 4 do
                 if Club.Scout(random, find == 4) then

@@ -56,13 +56,13 @@ function Scenarios.Booked()
     return table.concat(says, ", ")
 end
 
--- The first evening of the story is interrupted and repeated, and now the other young player is chosen. Returns who has joined
+-- The first episode of the story is interrupted and repeated, and now the other young player is chosen. Returns who has joined
 -- the club, and by how many players the squad has grown.
 function Scenarios.Boys()
     FoundClub()
     local before = #Club.now.men
-    Evening.number = 1
-    for _, name in ipairs { "Mika", "Juno" } do Evening:Choose(name) end
+    Episode.number = 1
+    for _, name in ipairs { "Mika", "Juno" } do Episode:Choose(name) end
     return Club.Player(Club.StoryPlayer).name, #Club.now.men - before
 end
 

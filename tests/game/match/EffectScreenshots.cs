@@ -145,7 +145,7 @@ public sealed class EffectScreenshots
         try
         {
             Assert.True(PlayCommand.OpenWindow());
-            ScreenCommand.Open(["Evening", "1"]);
+            ScreenCommand.Open(["Episode", "1"]);
             WaitSeconds(1.5);
             foreach (string action in (string[])["nod", "no", "point", "give", "shake", "crossed", "ball", "cheer"])
             {

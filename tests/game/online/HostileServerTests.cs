@@ -37,7 +37,7 @@ public sealed class HostileServerTests : CleanInstallTest
         App.Start(false);
         StartCommand.Begin();
         PressEnterUntil("NewClub");
-        PressEnterUntil("Evening");
+        PressEnterUntil("Episode");
         PressEnterUntil(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
     }
 
@@ -203,7 +203,7 @@ public sealed class HostileServerTests : CleanInstallTest
         App.Start(false);
         StartCommand.Begin();
         PressEnterUntil("NewClub");
-        PressEnterUntil("Evening");
+        PressEnterUntil("Episode");
         Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(ClubFile)!).Select(File.ReadAllText));
     }
 

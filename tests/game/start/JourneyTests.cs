@@ -60,8 +60,8 @@ public sealed class JourneyTests : CleanInstallTest
         App.Start(false);
         StartCommand.Begin();
         PressEnterUntil("NewClub");
-        // The first evening of the story, and the first match after it.
-        PressEnterUntil("Evening");
+        // The first episode of the story, and the first match after it.
+        PressEnterUntil("Episode");
         PressEnterUntil("MacthReady");
         WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
         Tester.ChooseInPause("Quit");
@@ -162,8 +162,8 @@ public sealed class JourneyTests : CleanInstallTest
         Util.CallMethod("ClubStorage", "Save");
         GameSDKManager account = AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!;
         SignOut(account.OnLogOut);
-        // The first evening has not been played yet.
-        PressEnterUntil("Evening");
+        // The first episode has not been played yet.
+        PressEnterUntil("Episode");
         string token = account.GetToken(), club = account.GetClubOf(0);
         Assert.NotEqual("", club);
         // The guided tour begins. Its progress is saved in this user's club.
@@ -173,7 +173,7 @@ public sealed class JourneyTests : CleanInstallTest
         Assert.NotEqual(token, account.GetToken());
         PressEnterUntil("NewClub");
         SignOut(() => account.SwitchAccount(0));
-        PressEnterUntil("Evening");
+        PressEnterUntil("Episode");
         Assert.Equal((token, true), (account.GetToken(), IsOnline));
 
         void SignOut(Action signOut)
@@ -307,42 +307,42 @@ public sealed class JourneyTests : CleanInstallTest
     }
 
     [Fact]
-    public async Task StoryEveningsAndADrillLeadIntoTheirMatchesAndBack()
+    public async Task StoryEpisodesAndADrillLeadIntoTheirMatchesAndBack()
     {
         await FoundClub();
 
-        foreach (int evening in (int[])[2, 3])
+        foreach (int episode in (int[])[2, 3])
         {
-            if (evening == 2) WinTheFifthMatch();
+            if (episode == 2) WinTheFifthMatch();
             else
             {
-                // When an evening is opened from the menus, it has its own loading screen.
+                // When an episode is opened from the menus, it has its own loading screen.
                 Util.CallMethod("Screen", "Open", "Story");
-                WaitUntil(() => Screen == "Story", "The list of evenings did not open.");
-                Util.CallMethod("Game", "LoadStory", evening);
+                WaitUntil(() => Screen == "Story", "The list of episodes did not open.");
+                Util.CallMethod("Game", "LoadStory", episode);
                 WaitUntil(() => LoadingPanelView.Instance is { UIPanel.Visible: true }, "The loading screen did not appear.");
                 // Keys that are pressed meanwhile open nothing else.
                 Press("Escape", "Escape");
                 Assert.NotEqual("Home", Screen);
             }
-            WaitUntil(() => Screen == "Evening", $"Evening {evening} did not start.");
+            WaitUntil(() => Screen == "Episode", $"Episode {episode} did not start.");
             PressEnterUntil("MacthReady");
-            WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match of the evening did not start.");
+            WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match of the episode did not start.");
             MatchSimulation match = Launch.Instance!.Match!;
-            Assert.Equal((evening - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
+            Assert.Equal((episode - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
             // Its package is unloaded, since the match needs the memory.
-            Assert.DoesNotContain("Evening", AtlasManager.inst!.Packages.Keys);
+            Assert.DoesNotContain("Episode", AtlasManager.inst!.Packages.Keys);
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
-            if (evening == 2)
+            if (episode == 2)
             {
                 Tester.ChooseInPause("Quit");
                 ConfirmLeaving();
             }
             else SimulateTheRest(match);
             PressEnterUntil("Result");
-            PressEnterUntil("Evening");
-            // The scouted player is shown after the evening.
+            PressEnterUntil("Episode");
+            // The scouted player is shown after the episode.
             PressEnterUntil("Card");
         }
 
@@ -449,7 +449,7 @@ public sealed class JourneyTests : CleanInstallTest
         Assert.Equal(goals, Enumerable.Range(0, 2).Sum(side => match.GetTeam(side)!.GetTeamData().GoalPlayName.Count));
     }
 
-    /// <summary>Regression: the evening after this win was lost when the win also brought a scouted player, and the squad was
+    /// <summary>Regression: the episode after this win was lost when the win also brought a scouted player, and the squad was
     /// full.</summary>
     void WinTheFifthMatch()
     {
@@ -463,6 +463,6 @@ public sealed class JourneyTests : CleanInstallTest
         WaitUntil(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "The goals were not counted.");
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
         PressEnterUntil("Result");
-        PressEnterUntil("Evening");
+        PressEnterUntil("Episode");
     }
 }

@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Timelines, dialogs, and the matches of the story's evenings.</summary>
+/// <summary>Timelines, dialogs, and the matches of the story's episodes.</summary>
 public sealed class StoryTests : HeadlessGameTest
 {
     static Director Play(string timeline, Action<Node>? prepare = null)

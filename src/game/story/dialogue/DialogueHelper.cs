@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Runs an evening of the story on its panel, and connects its script, its conversation and its timeline. What is
+/// <summary>Runs an episode of the story on its panel, and connects its script, its conversation and its timeline. What is
 /// displayed beside the text is in the file "Stage".</summary>
 public sealed partial class DialogueHelper : Component
 {
@@ -28,7 +28,7 @@ public sealed partial class DialogueHelper : Component
     /// <summary>Conversation that starts with the stage.</summary>
     public string startConversation { get; set; } = "";
 
-    /// <summary>Turns a panel into the stage of an evening.</summary>
+    /// <summary>Turns a panel into the stage of an episode.</summary>
     public static DialogueHelper On(Widget panel)
     {
         panel.Node.Tag = Tag;
@@ -87,7 +87,7 @@ public sealed partial class DialogueHelper : Component
         else CallFunction("Start");
     }
 
-    /// <summary>Stops conversation and timeline, and returns the camera to the menus. Call at the end of the evening, or when the
+    /// <summary>Stops conversation and timeline, and returns the camera to the menus. Call at the end of the episode, or when the
     /// user leaves it early.</summary>
     public void Close()
     {

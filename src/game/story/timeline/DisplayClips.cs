@@ -160,7 +160,7 @@ sealed class StateControlBehaviour(Vector3 direction, int runFrames, int sprintF
     internal readonly int runFrames = runFrames, sprintFrames = sprintFrames;
 }
 
-/// <summary>Moves the camera of an evening of the story.</summary>
+/// <summary>Moves the camera of an episode of the story.</summary>
 public sealed class CameraAsset : ClipAsset
 {
     public Vector3 from, to, turn, turnTo;

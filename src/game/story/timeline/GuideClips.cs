@@ -56,7 +56,7 @@ sealed class GuideTalkClipBehaviour(TalkTrackControlAsset clip) : GuideStepBehav
 
 public sealed class PlotControlTrack : Track<PlotTrackControlAsset>;
 
-/// <summary>Starts an evening of the story.</summary>
+/// <summary>Starts an episode of the story.</summary>
 public sealed class PlotTrackControlAsset : ClipAsset
 {
     public int storyId;

@@ -110,7 +110,7 @@ public sealed class GuideManager : Manager
     }
 }
 
-/// <summary>A step of a guide, for the scripts. `GuideType`: 1 a button, 3 an evening of the story, 4 a character who
+/// <summary>A step of a guide, for the scripts. `GuideType`: 1 a button, 3 an episode of the story, 4 a character who
 /// speaks.</summary>
 public sealed class GuideDataInfo
 {

@@ -84,7 +84,7 @@ static class HelpText
         ("  --json", "print JSON"),
         ("./play evening", "let a simulated user play the game from its first start"),
         ("  --hands keys|mouse", "use only the keyboard, or only the mouse"),
-        ("  --lessons", "play lessons, a training session, and matches up to the second story evening"),
+        ("  --lessons", "play lessons, a training session, and matches up to the second story episode"),
         ("  --season", "play a whole season"),
         ("  --return", "return to the club of the last run"),
         ("  --stubborn", "read nothing, and press random keys"),

@@ -1,32 +1,32 @@
 namespace Game;
 
-// Trains a player, and plays the match of a story evening.
+// Trains a player, and plays the match of a story episode.
 sealed partial class Playthrough
 {
-    /// <summary>Number of league matches before the second story evening. A player found by the scout waits until it is
+    /// <summary>Number of league matches before the second story episode. A player found by the scout waits until it is
     /// over.</summary>
-    const int matchesBeforeSecondEvening = 5;
+    const int matchesBeforeSecondEpisode = 5;
 
-    bool IsEvening => user.Find("Evening", "talk/line") != null;
+    bool IsEpisode => user.Find("Episode", "talk/line") != null;
 
-    /// <summary>Plays the guided match, a training session, and league matches up to the second story evening. Continues where an
+    /// <summary>Plays the guided match, a training session, and league matches up to the second story episode. Continues where an
     /// earlier run was interrupted.</summary>
     public void PlayLessons()
     {
         SignIn();
         ReturnHome();
-        // An earlier run may have seen the second evening already.
-        bool isOver = HasSecondEvening();
+        // An earlier run may have seen the second episode already.
+        bool isOver = HasSecondEpisode();
         PlayLeagueMatch(1);
         ReturnHome();
         Train();
         for (int match = 2; !isOver; match++)
         {
-            if (match > matchesBeforeSecondEvening + 1) throw new TimeoutException("The second story evening did not begin.");
+            if (match > matchesBeforeSecondEpisode + 1) throw new TimeoutException("The second story episode did not begin.");
             OpenTab("Home");
             PlayLeagueMatch(match);
             ReturnHome();
-            isOver = HasSecondEvening();
+            isOver = HasSecondEpisode();
         }
         user.Print(GetClubSummary());
     }
@@ -40,10 +40,10 @@ sealed partial class Playthrough
         Log.Written += entry => { if (entry.IsError) complaints.Add(entry.Text); };
         SignIn();
         bool IsHome() => user.Find("Home", "answer/play") != null;
-        user.WaitUntil(() => user.Find("NewClub", "list") != null || IsEvening || IsHome(), "The club");
+        user.WaitUntil(() => user.Find("NewClub", "list") != null || IsEpisode || IsHome(), "The club");
         // Random keys may have ended the match already.
         if (IsHome()) return;
-        bool comesBack = IsEvening;
+        bool comesBack = IsEpisode;
         if (!comesBack) TakeOver();
         user.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "First match", user.PressAnything);
         if (comesBack) user.WaitUntil(IsHome, "Home", user.PressAnything);
@@ -57,7 +57,7 @@ sealed partial class Playthrough
         if (complaints.Count > 0) throw new TimeoutException(string.Join('\n', complaints));
     }
 
-    bool HasSecondEvening()
+    bool HasSecondEpisode()
     {
         OpenTab("Story");
         user.WaitUntil(() => user.Find("Story", "list") is ListView { Count: > 1 }, "Story");
@@ -87,10 +87,10 @@ sealed partial class Playthrough
         string? Ability(int row) => Row(row)?.Node.Find<Text>("value")?.Value;
     }
 
-    /// <summary>Plays the match of a story evening, and continues through the conversation after it.</summary>
-    void PlayEvening()
+    /// <summary>Plays the match of a story episode, and continues through the conversation after it.</summary>
+    void PlayEpisode()
     {
-        PlayMatch("The evening's match");
-        user.WaitUntil(() => IsInMenus, "After the evening", user.Continue);
+        PlayMatch("The episode's match");
+        user.WaitUntil(() => IsInMenus, "After the episode", user.Continue);
     }
 }

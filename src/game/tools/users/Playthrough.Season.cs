@@ -3,12 +3,12 @@ namespace Game;
 // Plays until a season is over and the next one has begun.
 sealed partial class Playthrough
 {
-    /// <summary>Maximum number of league matches. Cup matches and story evenings are played in between.</summary>
+    /// <summary>Maximum number of league matches. Cup matches and story episodes are played in between.</summary>
     const int maxMatchesPerSeason = 40;
 
     static readonly string[] tabs = ["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"];
 
-    /// <summary>Plays league, cup, a moment, training sessions and story evenings, and signs the scouts' players, up to the first
+    /// <summary>Plays league, cup, a moment, training sessions and story episodes, and signs the scouts' players, up to the first
     /// match of the next season.</summary>
     public void PlaySeason()
     {
@@ -37,15 +37,15 @@ sealed partial class Playthrough
 
     bool IsOver() => user.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason");
 
-    /// <summary>Returns to the home screen from wherever the game is: taking over a club, a story evening, or a scout's
+    /// <summary>Returns to the home screen from wherever the game is: taking over a club, a story episode, or a scout's
     /// player.</summary>
     void ReturnHome()
     {
         while (true)
         {
-            user.WaitUntil(() => user.Find("NewClub", "list") != null || IsInMenus || IsEvening, "The club");
+            user.WaitUntil(() => user.Find("NewClub", "list") != null || IsInMenus || IsEpisode, "The club");
             if (user.Find("NewClub", "list") != null) FoundClub();
-            else if (IsEvening) PlayEvening();
+            else if (IsEpisode) PlayEpisode();
             else if (!SignScoutedPlayer()) break;
         }
         // After a series of wins or defeats, the game offers another difficulty.
@@ -67,7 +67,7 @@ sealed partial class Playthrough
         {
             user.Choose("Cup", "cup/play", "Cup");
             PlayMatch("Cup match");
-            user.WaitUntil(() => IsInMenus || IsEvening, "After the cup");
+            user.WaitUntil(() => IsInMenus || IsEpisode, "After the cup");
             if (user.Find("Cup", "") == null) ReturnHome();
             OpenTab("Cup");
         }

@@ -48,7 +48,7 @@ sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
     public void FoundClub()
     {
         TakeOver();
-        // A story evening at the ground is followed by a guided match.
+        // A story episode at the ground is followed by a guided match.
         user.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "First match", user.Continue);
         // The lesson waits for keys, so skip it with the mouse.
         if (user.UsesMouse) user.WaitUntil(() => Launch.Instance?.Lesson?.Enable != true, "End of the lesson", user.FollowLesson);
@@ -76,7 +76,7 @@ sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
 
     public void PlayLeagueMatch(int number)
     {
-        if (IsEvening) ReturnHome();
+        if (IsEpisode) ReturnHome();
         // An earlier run may have played some matches, so the button tells whether the season is over.
         if (user.Read("Home", "answer/play/title") == LTLocalization.GetText("NextSeason"))
         {
@@ -88,7 +88,7 @@ sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
         }
         user.Choose("Home", "answer/play", $"Match {number}");
         PlayMatch("Kick-off");
-        user.WaitUntil(() => user.Find("Home", "answer/play") != null || user.Find("Card", "take") != null || IsEvening, "Menus");
+        user.WaitUntil(() => user.Find("Home", "answer/play") != null || user.Find("Card", "take") != null || IsEpisode, "Menus");
     }
 
     /// <summary>Plays until the result was displayed and closed.</summary>

@@ -154,8 +154,8 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
         if (pictures != null) CaptureText();
         if (App.TickCount % 60 != 0) return;
         if (!usesMouse) Press("Enter");
-        else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
-        else if (Find("Evening", "Choice/choices/first") is { } first) Click(Middle(first));
+        else if (Find("Episode", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
+        else if (Find("Episode", "Choice/choices/first") is { } first) Click(Middle(first));
         // The next drill has the focus.
         else if (FindByName("GuideChoice") != null && Focus.Now is { } left) Click(Middle(left));
         else Click(new(640, 400));

@@ -1,7 +1,7 @@
--- The matches of the evenings.
-local EveningMatches = {}
+-- The matches that belong to episodes of the story.
+local EpisodeMatches = {}
 
--- The second evening: 60 minutes played and a goal behind, until the boy scores. The third: level, played to the end.
+-- The second episode: 60 minutes played and a goal behind, until the boy scores. The third: level, played to the end.
 local setups = {
     [2] = {
         StartTime = { 60, 0, 1, 0 }, InitScore = { 0, 1 }, NPCGoalScorer = { 10 }, NPCGoalTime = { 23 }, Task_1 = 13,
@@ -17,7 +17,7 @@ local setups = {
 }
 
 -- If the boy is not in the eleven, somebody else has to score.
-function EveningMatches.Setup(number)
+function EpisodeMatches.Setup(number)
     local setup = {}
     for key, value in pairs(setups[number]) do setup[key] = value end
     if LineUp.SlotOf(Club.StoryPlayer) then return setup end
@@ -28,4 +28,4 @@ function EveningMatches.Setup(number)
     return setup
 end
 
-return EveningMatches
+return EpisodeMatches

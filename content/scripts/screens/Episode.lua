@@ -1,57 +1,57 @@
--- An evening of the story: its characters, their conversation, and the match that follows.
-local Evening = { view = "Evening", once = true }
+-- An episode of the story: its characters, their conversation, and the match that follows.
+local Episode = { view = "Episode", once = true }
 
--- `people`: in front, on the left, and on the right; "Boy" is the one chosen on the first evening. `led`: a film advances the
+-- `people`: in front, on the left, and on the right; "Boy" is the one chosen on the first episode. `led`: a film advances the
 -- conversation. `shine`: floodlight on skin and clothes. `hurry`: seconds until a choice is made automatically.
-local evenings = {
+local episodes = {
     { story = "TheKey", people = { "Halvard", "Mika", "Juno" }, dark = true },
     { story = "SixtyMinutes", people = { "Boy", "Orla" }, after = { won = "Heard", lost = "NotYet" }, led = true, shine = 0.12,
         hurry = 60 },
     { story = "FullHouse", people = { "Halvard", "Boy" }, after = { won = "Lights", lost = "Lights" }, shine = 0.12 },
 }
 local places = { "front", "left", "right" }
--- Seconds of the first evening until the camera stops.
+-- Seconds of the first episode until the camera stops.
 local arrivalTime = 5
--- Seconds that the title of an evening is shown.
+-- Seconds that the title of an episode is shown.
 local titleTime = 3.4
 -- The talent that each of the two boys is known for, as rows of `PlayerTalentList`.
 local talents = { Mika = 1, Juno = 2 }
 
-function Evening.Person(name)
+function Episode.Person(name)
     for _, row in ipairs(RPNPC) do
         if row.ShowName == name then return row.man end
     end
 end
 
 -- Functions that conversations can call.
-local function DialogueFunctions(evening)
+local function DialogueFunctions(episode)
     local script = {}
     for _, name in ipairs { "UpdateStoryByID", "Chosen", "Captain", "Place", "Bind", "SkipToNextNode", "CheckClose" } do
-        script[name] = function(_, ...) return evening[name](evening, ...) end
+        script[name] = function(_, ...) return episode[name](episode, ...) end
     end
     return script
 end
 
 -- The name under which its texts and films are stored.
-function Evening.Story(number) return evenings[math.max(1, number)].story end
+function Episode.Story(number) return episodes[math.max(1, number)].story end
 
-function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
+function Episode.Boy() return Club.now.story.chosen.name or "Mika" end
 
--- After the evening, the line-up is restored.
-function Evening.Return()
+-- After the episode, the line-up is restored.
+function Episode.Return()
     local story = Club.now.story
     if Club.Player(Club.StoryPlayer) and Club.Player(story.instead) then LineUp.Swap(Club.StoryPlayer, story.instead) end
     if LineUp.SlotOf(story.captain) then Club.now.eleven.captain = story.captain end
     story.instead, story.captain = nil, nil
 end
 
--- `talk`: another conversation of the evening, after its match.
-function Evening:Show(ui, number, talk)
+-- `talk`: another conversation of the episode, after its match.
+function Episode:Show(ui, number, talk)
     self.ui, self.number, self.talk = ui, number or 1, talk
-    -- The evening's match may have been abandoned last time.
-    if not talk then Evening.Return() end
-    local evening = evenings[self.number]
-    -- On the first evening, the stands are empty.
+    -- The episode's match may have been abandoned last time.
+    if not talk then Episode.Return() end
+    local episode = episodes[self.number]
+    -- On the first episode, the stands are empty.
     MenuStage.ShowCrowd(self.number > 1)
     local stage = DialogueHelper.On(ui)
     self.stage, self.over = stage, false
@@ -64,88 +64,88 @@ function Evening:Show(ui, number, talk)
     ui:Find(Image, "talk/bar").Color = Club.Colour()
     self.actors = {}
     for i, place in ipairs(places) do
-        local image, name = ui:Find(Image, "ActorPlayer/" .. place), evening.people[i]
+        local image, name = ui:Find(Image, "ActorPlayer/" .. place), episode.people[i]
         image.Visible = name ~= nil
         if name then
             name = name == "Boy" and self.Boy() or name
-            local player = Evening.Person(name)
+            local player = Episode.Person(name)
             local model = PlayerModels.Show(image, player, nil, player.shirt)
             image.Node.Name = "Actor_" .. name
             stage:SetActor(name, model)
             table.insert(self.actors, { image = image, model = model })
         end
     end
-    if evening.dark and not talk then ui:Find(Image, "lamps/four").Color = Color(0.02, 0.03, 0.055, 1) end
+    if episode.dark and not talk then ui:Find(Image, "lamps/four").Color = Color(0.02, 0.03, 0.055, 1) end
     -- The background is quiet until the conversation switches to the sound of the crowd.
     LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/evening")
-    local isLoaded = stage:Load(evening.story)
+    local isLoaded = stage:Load(episode.story)
     local hasFilm = isLoaded and not talk
     if hasFilm then
         stage:BindTrack(0, ui:Find(Widget, "screen").Node)
-        stage:InitTimeLine(evening.story, evening.story, 0)
+        stage:InitTimeLine(episode.story, episode.story, 0)
         self:Bind()
         ui:Find(PlayTimeline):Play()
         self:Name()
     end
-    stage:SetContinueMode(not (hasFilm and evening.led))
-    stage:SetTimeOut(evening.hurry or 0)
+    stage:SetContinueMode(not (hasFilm and episode.led))
+    stage:SetTimeOut(episode.hurry or 0)
     self.choosing, self.covered = false, false
-    -- If its texts are missing, the evening ends at once, and the match begins.
-    if isLoaded then stage.startConversation = talk or evening.story else self:CheckClose() end
+    -- If its texts are missing, the episode ends at once, and the match begins.
+    if isLoaded then stage.startConversation = talk or episode.story else self:CheckClose() end
 end
 
 -- The tracks of a new film control the characters, in their order.
-function Evening:Bind()
-    local shine = evenings[self.number].shine or 0
+function Episode:Bind()
+    local shine = episodes[self.number].shine or 0
     for _, actor in ipairs(self.actors) do
         local body = actor.model.humanoidInfo
         self.stage:BindingActor(actor.image.Node, actor.model.headModel, body and body.Node, shine, shine, shine)
     end
 end
 
--- Shows the title before the evening begins.
-function Evening:Name()
-    local title = Screen.Make("ui/Evening/Title", self.ui.Node)
-    title:Find(Text, "which").Value = Texts.Get("Evening" .. self.number)
-    title:Find(Text, "name").Value = Texts.Get("EveningName" .. self.number)
+-- Shows the title before the episode begins.
+function Episode:Name()
+    local title = Screen.Make("ui/Episode/Title", self.ui.Node)
+    title:Find(Text, "which").Value = Texts.Get("Episode" .. self.number)
+    title:Find(Text, "name").Value = Texts.Get("EpisodeName" .. self.number)
     title:Play("in")
     self.stage:After(titleTime, function() if alive(title) then self.stage:DestroyStage(title) end end)
 end
 
 -- The film has reached a line of the conversation; 0: the rest of it.
 Event.On("StoryLine", function(line)
-    if Screen.Now() == Evening and alive(Evening.stage) then Evening.stage:SayNext(tonumber(line)) end
+    if Screen.Now() == Episode and alive(Episode.stage) then Episode.stage:SayNext(tonumber(line)) end
 end)
 Event.On("StorySound", function(name) LuaHelper.GetSoundManager():PlaySoundEffect(name) end)
 
 -- One of the two boys was chosen on his card. The conversation continues with him.
-function Evening:UpdateStoryByID(entry, person)
+function Episode:UpdateStoryByID(entry, person)
     self:Choose(RPNPC[person].ShowName)
     -- By then the camera has come down.
     self.stage:TimeTravel(arrivalTime, entry)
 end
 
--- The boy chosen on the first evening joins the club. Seeing the evening again changes nothing.
-function Evening:Choose(name)
+-- The boy chosen on the first episode joins the club. Seeing the episode again changes nothing.
+function Episode:Choose(name)
     local now, boy = Club.now, Club.Player(Club.StoryPlayer)
     if self:IsOld() or boy and boy.name == name then return end
     now.story.chosen.name = name
     if not boy and #now.men >= Club.MaxPlayers then return end
-    local from = Evening.Person(name)
+    local from = Episode.Person(name)
     local player = {
         name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head,
         skill = 0, tech = {}, a = { unpack(from.a) }, top = from.top, cards = 0, out = 0, played = 0, goals = 0,
     }
-    -- If the first evening was abandoned during its match, it starts again, and the user may choose the other boy.
+    -- If the first episode was abandoned during its match, it starts again, and the user may choose the other boy.
     if boy then
         for key, value in pairs(player) do boy[key] = value end
     else Club.Add(player).id = Club.StoryPlayer end
 end
 
 -- The key that made a choice must not continue the conversation, too.
-function Evening:Chosen() self.used = true end
+function Episode:Chosen() self.used = true end
 
-function Evening:Update()
+function Episode:Update()
     local pressed, covered = MenuBar.IsPressed("key:Enter", "pad:A", "mouse:Left"), LuaHelper.GetPanelManager().IsCovered
     if not alive(self.stage) or Screen.Now() ~= self or self.over then return end
     -- The film pauses while something else is read.
@@ -167,7 +167,7 @@ function Evening:Update()
 end
 
 -- Puts the boy into the eleven for this match: "wide" is out on the left, "front" is furthest forward.
-function Evening:Place(where)
+function Episode:Place(where)
     local story, best, furthest = Club.now.story, nil, -1
     for place, slot in ipairs(LineUp.Slots()) do
         local distance = where == "front" and slot.x or slot.line > 2 and slot.y or furthest
@@ -178,7 +178,7 @@ function Evening:Place(where)
     if Club.Player(Club.StoryPlayer) and LineUp.Swap(Club.StoryPlayer, other) then story.instead = other end
 end
 
-function Evening:Captain()
+function Episode:Captain()
     if not LineUp.SlotOf(Club.StoryPlayer) then self:Place("wide") end
     if not LineUp.SlotOf(Club.StoryPlayer) then return end
     Club.now.story.captain = Club.now.story.captain or Club.now.eleven.captain
@@ -186,30 +186,30 @@ function Evening:Captain()
 end
 
 -- The conversation is over.
-function Evening:CheckClose()
+function Episode:CheckClose()
     if self.over then return end
     self.over = true
     local now, number = Club.now, self.number
     local first = now.story.next == number
-    -- The first evening ends with its match. If it is abandoned before that, the evening starts again.
+    -- The first episode ends with its match. If it is abandoned before that, the episode starts again.
     if self.talk then
         now.story.next = math.max(now.story.next, number + 1)
-        Evening.Return()
+        Episode.Return()
     end
     ClubStorage.Save()
-    -- A player found by the scout is presented after the evening.
+    -- A player found by the scout is presented after the episode.
     if self.talk then return Screen.Open(first and now.scout and "Card" or "Home") end
     if number == 1 then
         if first then Matches.Begin("first") else Screen.Open("Story") end
     else Matches.Begin("story", number) end
 end
 
--- The conversation after the match of an evening.
-function Evening.After(number, won)
-    return evenings[number].after[won and "won" or "lost"]
+-- The conversation after the match of an episode.
+function Episode.After(number, won)
+    return episodes[number].after[won and "won" or "lost"]
 end
 
-function Evening:Hide()
+function Episode:Hide()
     MenuStage.ShowCrowd(false)
     self.stage:Close()
     -- No music on the way into the match.
@@ -219,21 +219,21 @@ function Evening:Hide()
     if alive(main) then main:EnterGloryUnLoadAtals() end
 end
 
--- Whether the evening has been seen before. The user may then leave at any time.
-function Evening:IsOld() return not self.talk and Club.now.story.next > self.number end
+-- Whether the episode has been seen before. The user may then leave at any time.
+function Episode:IsOld() return not self.talk and Club.now.story.next > self.number end
 
 -- Handles Esc: skips to the next choice, or to the end.
-function Evening:Back()
+function Episode:Back()
     if self:IsOld() then
-        Evening.Return()
+        Episode.Return()
         Screen.Open("Story")
     elseif not self.stage:Return() then self.stage:SkipToNextNode() end
     return true
 end
 
-function Evening:SkipToNextNode() self.stage:Skip() end
+function Episode:SkipToNextNode() self.stage:Skip() end
 
-function Evening:Hints()
+function Episode:Hints()
     local isChoosing = alive(self.stage) and self.stage.IsChoosing
     local hints, back = { { key = "Enter", pad = "A", text = isChoosing and "HintChoose" or "HintGoOn" } }
     if self:IsOld() then back = "HintBack"
@@ -243,4 +243,4 @@ function Evening:Hints()
     return hints
 end
 
-return Evening
+return Episode
