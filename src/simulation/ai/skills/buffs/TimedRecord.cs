@@ -1,0 +1,42 @@
+namespace Simulation;
+
+/// <summary>Something that affects a player until its time, its period or its turns are over. Times in ms of live play.</summary>
+public class TimedRecord : ResettableItem
+{
+    public ulong startTime;
+
+    /// <summary>When the closing phase of an effect starts. 0: not used.</summary>
+    public ulong stopTime;
+    public ulong endTime;
+
+    /// <summary>0: not limited by time.</summary>
+    public int duration = -1;
+
+    /// <summary>`PreMatch`: not limited to a period.</summary>
+    public MatchPeriod periodLimit;
+
+    /// <summary>Limit in turns of possession: whose turns count (1: both teams', 2: his team's, 3: the opponents', 0 and below:
+    /// no limit), and how many.</summary>
+    public readonly int[] turnLimit = [-1, 0];
+
+    /// <summary>Turns of his team and of the opponents when it began.</summary>
+    public readonly int[] turnStart = [0, 0];
+
+    /// <summary>How the scene object is scaled. 0: not at all, 1: by `scaleValue`, 2: to tenths of `scaleValue` on the
+    /// ground.</summary>
+    public int scaleMode;
+    public int scaleValue;
+
+    public override void Reset()
+    {
+        startTime = stopTime = endTime = 0;
+        duration = -1;
+        periodLimit = MatchPeriod.PreMatch;
+        turnLimit[0] = -1;
+        turnLimit[1] = turnStart[0] = turnStart[1] = 0;
+        scaleMode = scaleValue = 0;
+        base.Reset();
+    }
+
+    public void CopyFrom(TimedRecord source) => CopyPlan.CopyAll(source, this);
+}
