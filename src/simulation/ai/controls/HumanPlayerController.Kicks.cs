@@ -27,10 +27,10 @@ public sealed partial class HumanPlayerController
         // too long.
         bool isStillHeld = userCommandReleaseMs == 0;
         if (!isStillHeld && !match.IsPlayStopped()) return false;
-        if (userCommandButton != e_ButtonFunction_ShortPass) return chargeMs <= kHoldLimitMs;
-        // At corners, short passes keep charging unless they have become a cross.
-        return !(crossIntent == 1 && chargeMs > kCrossHoldLimitMs || !highPassAllowed && chargeMs > kHoldLimitMs
-            || !IsStoppedFor(SetPieceType.Corner) && chargeMs > kShortPassHoldLimitMs);
+        // At corners, short passes may be charged for any length of time, unless they have become a cross.
+        bool hasLimit = userCommandButton != e_ButtonFunction_ShortPass || !IsStoppedFor(SetPieceType.Corner)
+            || crossIntent == 1 || !highPassAllowed;
+        return !hasLimit || chargeMs <= kHoldLimitMs;
     }
 
     /// <summary>The charge as a fraction. Corners charge more slowly and stay below two thirds.</summary>
@@ -74,17 +74,19 @@ public sealed partial class HumanPlayerController
 
     // Assistance for passes: how far their direction and length are adjusted to the receiver.
 
-    static (SFix direction, SFix power) ShortPassAssist => (
+    static readonly (SFix direction, SFix power) shortPassAssist = (
         GetParam("gameplay_shortpass_autodirection", GameDefines.kDefaultShortPassAutoDirection),
         GetParam("gameplay_shortpass_autopower", GameDefines.kDefaultShortPassAutoPower));
 
-    static (SFix direction, SFix power) ThroughPassAssist => (
+    static readonly (SFix direction, SFix power) throughPassAssist = (
         GetParam("gameplay_throughpass_autodirection", GameDefines.kDefaultThroughPassAutoDirection),
         GetParam("gameplay_throughpass_autopower", GameDefines.kDefaultThroughPassAutoPower));
 
-    static (SFix direction, SFix power) HighPassAssist => (
+    static readonly (SFix direction, SFix power) highPassAssist = (
         GetParam("gameplay_highpass_autodirection", GameDefines.kDefaultHighPassAutoDirection),
         GetParam("gameplay_highpass_autopower", GameDefines.kDefaultHighPassAutoPower));
+
+    static readonly SFix shotAssist = GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection);
 
     static SFix GetParam(string name, SFix defaultValue) =>
         TacticParamSet.GetInstance().GetParamTable().GetFix(name, defaultValue);
@@ -92,29 +94,29 @@ public sealed partial class HumanPlayerController
     PlayerCommand BuildShortPass(PlayerCommandList commands, SFix charge)
     {
         var command = AddPass(commands, PlayerActionType.ShortPass, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
-            ShortPassAssist);
+            shortPassAssist);
         shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.ShortPass);
         return command;
     }
 
     PlayerCommand BuildKickOffPass(PlayerCommandList commands, SFix charge) => AddPass(commands, PlayerActionType.ShortPass,
-        GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassAssist, keepReceiver: false);
+        GetPower(charge, 70, SFix.kDot01, SFix.kHalf), shortPassAssist, keepReceiver: false);
 
     PlayerCommand BuildChipPass(PlayerCommandList commands, SFix charge) => AddPass(commands, PlayerActionType.ChipPass,
-        GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), ThroughPassAssist);
+        GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), throughPassAssist);
 
     PlayerCommand BuildThroughPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         if (special != SpecialMoveCommand.None) passReceiver ??= Me.GetAiController()?.FindReceiver(special);
         return AddPass(commands, PlayerActionType.ThroughPass, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
-            ThroughPassAssist, special);
+            throughPassAssist, special);
     }
 
     PlayerCommand BuildHighPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         bool isCross = special == SpecialMoveCommand.None ? crossIntent == 1 : special.IsCross();
         var command = AddPass(commands, isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass,
-            isCross ? GetCharge(charge) : GetHighPower(charge), HighPassAssist, special);
+            isCross ? GetCharge(charge) : GetHighPower(charge), highPassAssist, special);
         // Unlike other crosses, corners are aimed at a player.
         if (isCross && !match.IsTaking(SetPieceType.Corner))
             shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.CrossPass, CrossTarget);
@@ -163,8 +165,7 @@ public sealed partial class HumanPlayerController
         command.desiredVelocity = moveSpeed;
         var kick = command.kickMotion;
         kick.aimDirection = KickAim;
-        kick.autoDirection = inputController.IsManualAim()
-            ? GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection) : SFix.kOne;
+        kick.autoDirection = inputController.IsManualAim() ? shotAssist : SFix.kOne;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Me, command);
         // Same minimum as for AI shots, which the height of shots is tuned to. Harder shots from close range would fly over the
         // bar.

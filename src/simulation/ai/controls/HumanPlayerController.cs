@@ -6,9 +6,8 @@ namespace Simulation;
 /// with him. Directions: unit length = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
 public sealed partial class HumanPlayerController : PlayerController
 {
-    // Kicks are released automatically when the button is held for longer than this: in general, for short passes, and for short
-    // passes that have become a cross.
-    const int kHoldLimitMs = 800, kShortPassHoldLimitMs = 800, kCrossHoldLimitMs = 800;
+    /// <summary>A kick has full power after this time, and is released automatically.</summary>
+    const int kHoldLimitMs = 800;
     const int kFullChargeMs = 1000;
     public const int kCornerHighPassMinChargeMs = 100;
 

@@ -25,17 +25,17 @@ static class SupportPosition
         {
             var point = GetPoint(from, index);
             if (Math.Abs(point.x) > match.Defines.pitchHalfWL || Math.Abs(point.y) > match.Defines.pitchHalfHL) continue;
+            SFix openness = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(), point, 6, SFix.kHalf, false);
+            SFix passSafety =
+                DribbleEvaluator.EvaluatePassLane(passer, point, point, PlayerActionType.ShortPass, opponents, default);
+            SFix inPosition = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, desiredPosition), 0, 250000);
+            SFix nearGoal = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, goal), 0, length);
+            SFix onside = point.x * ahead <= offsideX * ahead ? SFix.kOne : SFix.kZero;
+
             var score = scores[count++];
             score.index = index;
-            // Free of opponents, reachable by a pass, near his position, near the goal, onside.
-            score.score1 = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(), point, 6, SFix.kHalf, false);
-            score.score2 =
-                DribbleEvaluator.EvaluatePassLane(passer, point, point, PlayerActionType.ShortPass, opponents, default);
-            score.score3 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, desiredPosition), 0, 250000);
-            score.score4 = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(point, goal), 0, length);
-            score.score5 = point.x * ahead <= offsideX * ahead ? SFix.kOne : SFix.kZero;
-            score.total = score.score1 * new SFix(25, 100) + score.score2 * new SFix(30, 100) + score.score3 * new SFix(20, 100)
-                + score.score4 * new SFix(10, 100) + score.score5 * new SFix(15, 100);
+            score.total = openness * new SFix(25, 100) + passSafety * new SFix(30, 100) + inPosition * new SFix(20, 100)
+                + nearGoal * new SFix(10, 100) + onside * new SFix(15, 100);
             if (index == 0) score.total += SFix.kDotOne;
         }
         opponents.Clear();
