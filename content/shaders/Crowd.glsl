@@ -15,8 +15,8 @@ float Wave(float at)
     return part * (abs(part) - 1.0) * 4.0;
 }
 
-// Where the sprite begins in the texture, and its height: 1 for a seated person, twice that for a standing one, half of it for
-// the distant version.
+// Returns where the sprite begins in the texture, and its height: 2 for a standing person, 1 for a seated one, and half as much
+// for the version seen from afar.
 vec2 Look(float who, float joy, float size)
 {
     float brave = fract(who * 17.0), claps = fract(time * 0.07 + who * 23.0) < joy * 1.2 ? 1.0 : 0.0;
@@ -49,7 +49,8 @@ void Place()
         if (dot(guest ? away_color.rgb : home_color.rgb, vec3(0.3, 0.59, 0.11)) > 0.75) tint.rgb = vec3(0.09, 0.13, 0.26);
     }
     world += vec3(sway, jump, sway * 0.6);
-    // From here on, everything is lit: skin, clothes, and the club's colour, which is negative for the away team.
+    // From here on, "normal" holds the lit colour of the skin, and "tint" that of the clothes. Its alpha is the light on the
+    // club's colour, negative for the away team.
     vec3 light = (sky_color * 0.85 + sun_color * 0.55)
         * (tint.a * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk));
     if (fract(side * 0.5) > 0.25) tint.rgb = (guest ? away_color.rgb : home_color.rgb) * (0.42 + 0.68 * fract(who * 7.0));
@@ -58,7 +59,7 @@ void Place()
     normal = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), dark * dark) * light;
 }
 #fragment
-// The channels of the texture say how much light comes from skin, clothes and the club's colour.
+// Channels of the texture: red is the weight of the skin colour, green that of the clothes, blue that of the club's colour.
 vec4 Paint()
 {
     // The nearest mipmap level, from the exponent of the number of texels that a pixel covers.

@@ -1,5 +1,5 @@
-// A face and its hair. The texture says where brows, beard, lips and eyes are. If the fourth part of "hair" is 1, the player is
-// cheering.
+// A face and its hair. The texture says where brows, beard, lips and eyes are. If the fourth component of "hair" is 1, the player
+// is cheering.
 each vec4 hair = vec4(0.16, 0.11, 0.08, 0);
 // 0 by day, higher under floodlights.
 uniform float _Glossiness = 0;

@@ -1,4 +1,5 @@
-// Light on the grass: an oval, or a part of the pitch with an edge and slanted stripes.
+// Light on the grass: an oval, or a rectangle with an edge and slanted stripes. "measure": its size in metres, 0 for an oval or 1
+// for a rectangle, and the width of the edge.
 each vec4 measure = vec4(3, 3, 0, 0.08);
 #fragment
 vec4 Paint()

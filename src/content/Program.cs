@@ -34,7 +34,7 @@ static class Program
                     Console.WriteLine(ClipBuild.FormatKeyPose(content, clip, frame));
                     return 0;
                 case ["spectra", .. var names]:
-                    SpectraPage.Draw(Path.Combine(build, "Audio"), Path.Combine(root, "build", "spectra.png"), names);
+                    Spectrograms.Draw(Path.Combine(build, "Audio"), Path.Combine(root, "build", "spectra.png"), names);
                     return 0;
                 case ["release", .. var release]: return ReleaseCommand.Run(root, release);
                 case ["news", .. var news]: return NewsCommand.Run(root, news);

@@ -6,7 +6,7 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>The main loop. Ticks run at a fixed `Rate`, independent of the monitor; when a tick is late, its frame is skipped.
-/// Without a window (headless), nothing is drawn or played and everything else works.</summary>
+/// Without a window (headless), it neither draws nor plays sounds, but everything else works.</summary>
 public static class App
 {
     static readonly ConcurrentQueue<Action> posted = new();
@@ -17,12 +17,12 @@ public static class App
     static long lastFrameSecond;
     static int mainThread;
 
-    /// <summary>Survives scene changes, unlike `Scene`.</summary>
+    /// <summary>Top of the node tree. Survives scene changes, unlike `Scene`.</summary>
     public static Node Root { get; } = new("", null, true);
     public static Node Scene { get; private set; } = new("scene", Root, true);
     internal static Node Detached { get; } = new("lost", null, true) { Active = false };
 
-    /// <summary>Window title and size. Set before `Start`.</summary>
+    /// <summary>Window title and size; set them before `Start`. From then on, the size is that of the viewport.</summary>
     public static string Title { get; set; } = "";
     public static int Width { get; set; } = 1280;
     public static int Height { get; set; } = 720;
@@ -30,7 +30,7 @@ public static class App
     /// renderer handles it; drawing code only sees the remaining viewport.</summary>
     public static float Overscan { get; set; }
 
-    /// <summary>Seconds since the start, in whole ticks.</summary>
+    /// <summary>Seconds since the start. Advances once per tick.</summary>
     public static double Now { get; private set; }
     public static float Delta { get; private set; } = 1f / 60;
     public static long TickCount { get; private set; }
@@ -59,7 +59,7 @@ public static class App
     /// drawing stops.</summary>
     public static bool PausesWhenMinimised { get; set; }
     public static bool IsMainThread => Environment.CurrentManagedThreadId == mainThread;
-    /// <summary>Frames drawn so far. Late ticks skip theirs.</summary>
+    /// <summary>Frames drawn so far. Late ticks draw none.</summary>
     public static long FrameCount { get; private set; }
     public static float CurrentFPS { get; private set; }
     /// <summary>Seconds spent on drawing the last frame, and on the last tick without its drawing.</summary>
@@ -80,13 +80,13 @@ public static class App
     /// <summary>Loading progress of the scene being opened, from 0 to 1.</summary>
     public static float LoadingProgress { get; private set; } = 1;
 
-    /// <summary>`TickBegins`: background work on game state must be finished. `TickEnds`: it may continue until the next
-    /// tick.</summary>
+    /// <summary>Raised when a tick begins, so that background work on the game's state must be finished; when it ends, so that
+    /// such work may continue until the next tick; and when the application quits.</summary>
     public static event Action? TickBegins, TickEnds, Quits;
-    /// <summary>True when the window loses the focus, false when it regains it.</summary>
+    /// <summary>Raised with true when the window loses the focus, with false when it regains it.</summary>
     public static event Action<bool>? FocusChanged;
 
-    /// <summary>Searches the whole tree.</summary>
+    /// <summary>Finds the first node of this name in the whole tree.</summary>
     public static Node? Find(string name) => Root.All<Node>().FirstOrDefault(node => node.Name == name);
     public static Node? FindByTag(string tag) => Root.All<Node>().FirstOrDefault(node => node.Tag == tag);
 
@@ -106,7 +106,7 @@ public static class App
     public static void SaveScreenshot(string file, Action<string>? saved = null) =>
         (screenshotFile, screenshotTaken) = (file, saved);
 
-    /// <summary>Returns false if a window was requested but cannot be opened; the log says why.</summary>
+    /// <summary>Starts the engine. Returns false if a window was requested but cannot be opened; the log says why.</summary>
     public static bool Start(bool window)
     {
         mainThread = Environment.CurrentManagedThreadId;
@@ -120,7 +120,7 @@ public static class App
         return HasWindow || !window;
     }
 
-    /// <summary>Runs until `Quit`, until the window is closed, or until SIGTERM or SIGINT.</summary>
+    /// <summary>Runs ticks until `Quit` is called, the window is closed, or SIGTERM or SIGINT arrives.</summary>
     public static void Run()
     {
         using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, OnSignal);
@@ -141,7 +141,8 @@ public static class App
         Stop();
     }
 
-    /// <summary>Quits as if the user had closed the window. A second signal ends the program at once.</summary>
+    /// <summary>Handles SIGTERM and SIGINT: quits as if the user had closed the window. A second signal ends the program at
+    /// once.</summary>
     static void OnSignal(PosixSignalContext context)
     {
         context.Cancel = !quitting;
@@ -159,7 +160,7 @@ public static class App
         Input.ClearSetValues();
         // Children added last may depend on earlier ones.
         foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
-        // A widget attached to the root has changed the scale of its children.
+        // A widget attached to the root changes the scale of the root's children.
         Root.ChildScale = 1;
         Scene = new("scene", Root, true);
         Settings.Save();

@@ -9,7 +9,7 @@ public static class AtomicFile
     public static void Write(string file, string text, bool isPrivate = false) =>
         Write(file, Encoding.UTF8.GetBytes(text), isPrivate);
 
-    /// <summary>`isPrivate`: other users of this machine cannot read the file.</summary>
+    /// <summary>Writes a file. `isPrivate`: only the current user can read it.</summary>
     public static void Write(string file, ReadOnlySpan<byte> bytes, bool isPrivate = false)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
@@ -34,8 +34,8 @@ public static class AtomicFile
         catch (IOException) when (File.Exists(lockFile)) { return null; }
     }
 
-    /// <summary>Waits for the lock, for up to `timeout` milliseconds. Returns `null` if access to the lock file is denied: then
-    /// the caller continues without a lock.</summary>
+    /// <summary>Locks a file like `TryLock`, but waits for up to `timeout` ms, then throws an IOException. Returns `null` if
+    /// access to the lock file is denied: then the caller continues without a lock.</summary>
     public static FileStream? Lock(string file, int timeout = 2000)
     {
         const int step = 10;

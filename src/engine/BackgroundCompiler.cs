@@ -2,8 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>.NET's background compiler, which recompiles code that runs often. Its thread lives as long as the game: `play` sets
-/// the timeout for that.</summary>
+/// <summary>.NET's background compiler, which recompiles code that runs often. Its thread lives as long as the game, because the
+/// script `play` raises its idle timeout.</summary>
 static class BackgroundCompiler
 {
     [DllImport("libc")] static extern int setpriority(int which, int who, int priority);

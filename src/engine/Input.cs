@@ -14,7 +14,7 @@ public static class Input
     /// <summary>Names that `Set` pressed in this tick.</summary>
     static readonly HashSet<string> justSet = [];
 
-    public static IReadOnlyList<Pointer> Pointers => Touch.Pointers;
+    public static IReadOnlyList<Pointer> Pointers => PointerEvents.Pointers;
     /// <summary>Raised with the direction of a swipe, y up.</summary>
     public static event Action<Vector2>? Swiped;
     /// <summary>Whether the last press came from a gamepad rather than the keyboard or mouse.</summary>
@@ -22,7 +22,7 @@ public static class Input
     /// <summary>Whether the last press was a mouse button: then no key hints are needed.</summary>
     public static bool UsesMouse { get; private set; }
 
-    /// <summary>Returns a value from -1 to 1; up and right are positive.</summary>
+    /// <summary>Returns the value of a control, from -1 to 1; up and right are positive.</summary>
     public static float Axis(string name)
     {
         if (current.TryGetValue(name, out float value)) return value;
@@ -51,8 +51,8 @@ public static class Input
     /// <summary>Simulates the mouse at a position, with its button held or not. From then on the real mouse is ignored.</summary>
     public static void Point(Vector2 screen, bool held)
     {
-        Touch.IsSimulated = true;
-        Touch.Move(Touch.Pointers[0], screen, held);
+        PointerEvents.IsSimulated = true;
+        PointerEvents.Move(PointerEvents.Pointers[0], screen, held);
     }
 
     /// <summary>Returns the sources of a control, such as "key:S pad:A", for hints and key settings.</summary>
@@ -116,7 +116,7 @@ public static class Input
         (previous, current) = (current, previous);
         current.Clear();
         foreach (string name in queried) current[name] = GetValue(name);
-        Touch.Tick();
+        PointerEvents.Tick();
         Focus.Tick();
     }
 

@@ -98,11 +98,11 @@ static class InputDevices
     /// <summary>Whether the key is held, or has been pressed and released since the last tick, as on a slow machine.</summary>
     static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || pending.Contains((int)key) || pressed.Contains((int)key);
 
-    /// <summary>Touch points, on screens that report more than one.</summary>
+    /// <summary>Returns the touch points. There are none until the screen reports two, as a single one may be the
+    /// mouse.</summary>
     internal static IReadOnlyList<(int Id, Vector2 At)> GetFingers()
     {
         int count = Raylib.GetTouchPointCount();
-        // A single touch point may be the mouse.
         if (count < 2 && fingers.Count == 0) return fingers;
         fingers.Clear();
         for (int i = 0; i < count; i++) fingers.Add((Raylib.GetTouchPointId(i), Window.ToViewport(Raylib.GetTouchPosition(i))));
@@ -121,8 +121,8 @@ static class InputDevices
         justPressed.Clear();
         if (!App.HasWindow) return;
         pending.UnionWith(pressed);
-        // Released and pressed again since the last tick: counts as up in this tick, so that the new press is noticed, and as
-        // down in the next.
+        // A key released and pressed again since the last tick counts as up in this tick, so that the new press is noticed, and
+        // as down in the next.
         pressed.IntersectWith(held);
         pending.ExceptWith(pressed);
         // Alt+Enter toggles full screen and must not activate a widget.
@@ -162,7 +162,7 @@ static class InputDevices
         return axis is GamepadAxis.LeftY or GamepadAxis.RightY ? -value : value;
     }
 
-    /// <summary>Codes from space to the last printable key.</summary>
+    /// <summary>Whether the key of this code types a character.</summary>
     static bool IsPrintable(int code) => code is >= 32 and <= 96;
 
     internal static string? FindHeld()

@@ -4,7 +4,7 @@ namespace Engine;
 
 public enum LogKind { Info, Warning, Error, Exception }
 
-/// <summary>`Trace`: the stack trace of an exception.</summary>
+/// <summary>An entry of the log. `Trace`: the stack trace of an exception.</summary>
 public readonly record struct LogEntry(LogKind Kind, string Text, DateTime At, string Trace = "")
 {
     public bool IsError => Kind is LogKind.Error or LogKind.Exception;
@@ -26,7 +26,8 @@ public static class Log
     public static void Info(string text) => Write(LogKind.Info, text);
     public static void Warn(string text) => Write(LogKind.Warning, text);
     public static void Error(string text) => Write(LogKind.Error, text);
-    /// <summary>`text`: what failed. Script errors already contain their location, so they are logged without a trace.</summary>
+    /// <summary>Logs an exception. `text`: what failed. Script errors already contain their location, so they are logged without
+    /// a trace.</summary>
     public static void Error(string text, Exception fault) =>
         Write(LogKind.Exception, $"{text}: {fault.Message}", $"{fault}" is var trace && trace != fault.Message ? trace : "");
 
@@ -61,7 +62,8 @@ public static class Log
 
     static Log() => AppDomain.CurrentDomain.UnhandledException += OnUnhandledException;
 
-    /// <summary>.NET prints the exception to the terminal, but a game that was started by a click has none.</summary>
+    /// <summary>Writes the exception that crashes the game to the log file. .NET only prints it to the terminal, and a game
+    /// started by a click has none.</summary>
     internal static void OnUnhandledException(object? sender, UnhandledExceptionEventArgs end)
     {
         if (file != null) Print(LogKind.Exception, "The game has crashed:", $"{end.ExceptionObject}");

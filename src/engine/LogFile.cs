@@ -36,7 +36,8 @@ sealed class LogFile : IDisposable
         }
     }
 
-    /// <summary>Returns `null` if another window holds the lock for too long: the game must not freeze because of it.</summary>
+    /// <summary>Locks the file. Returns `null` if another window holds the lock for too long: the game must not freeze because of
+    /// it.</summary>
     FileStream? TryLock()
     {
         const int timeout = 50;

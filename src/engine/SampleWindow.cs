@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>The most recent samples of a measured value.</summary>
+/// <summary>A sliding window over the most recent samples of a measured value.</summary>
 public sealed class SampleWindow(uint capacity)
 {
     readonly Queue<float> samples = new();

@@ -45,7 +45,7 @@ public static class Settings
 
     public static bool Has(string key) => values.ContainsKey(key);
 
-    /// <summary>Returns the fallback, too, if the stored value has another type.</summary>
+    /// <summary>Returns a setting, or the fallback if it is missing or has another type.</summary>
     public static T Get<T>(string key, T fallback)
     {
         if (!values.TryGetValue(key, out string? text)) return fallback;
@@ -66,7 +66,7 @@ public static class Settings
         saveAt = App.Now + saveDelay;
     }
 
-    /// <summary>Saves in the background, so that no frame waits for a slow disk.</summary>
+    /// <summary>Saves changes a moment after the last one, in the background, so that no frame waits for a slow disk.</summary>
     internal static void Tick()
     {
         if (App.Now < saveAt || !saving.IsCompleted) return;
@@ -81,7 +81,7 @@ public static class Settings
         TakeChanges()?.Invoke();
     }
 
-    /// <summary>Returns what writes the changes, or `null` if there are none.</summary>
+    /// <summary>Returns an action that writes all unsaved changes, or `null` if there are none.</summary>
     static Action? TakeChanges()
     {
         lock (unsavedKeys)

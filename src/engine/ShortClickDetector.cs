@@ -23,7 +23,7 @@ static unsafe class ShortClickDetector
         [FieldOffset(48)] public byte* Data;
     }
 
-    /// <summary>Offset of the button number in `More`.</summary>
+    /// <summary>Offset of the button number in `XGenericEvent.Data`, in bytes.</summary>
     const int buttonOffset = 56;
 
     [DllImport("libX11.so.6")] static extern nint XDefaultRootWindow(nint display);
@@ -36,7 +36,7 @@ static unsafe class ShortClickDetector
 
     static nint display;
 
-    /// <summary>Takes a display connection that nothing else uses.</summary>
+    /// <summary>Starts to listen for clicks, on a display connection that nothing else uses.</summary>
     internal static void Start(nint ownDisplay)
     {
         try

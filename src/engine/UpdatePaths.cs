@@ -1,11 +1,12 @@
 namespace Engine;
 
-/// <summary>Paths of an update on a web server. The content tool writes them, the game looks for them. Installed games rely on
-/// these names, so they must never change.</summary>
+/// <summary>Paths of an update on a web server. The content tool writes there, and the game looks there for updates. Installed
+/// games rely on these names, so they must never change.</summary>
 public static class UpdatePaths
 {
-    /// <summary>Followed by the major version. Contains `Version` and a folder for each version.</summary>
-    public const string Folder = "VORNUpdate/AndroidQD/Update";
+    /// <summary>Folder with all updates of a major version, whose number follows. Contains `Version` and a folder for each
+    /// version.</summary>
+    public const string FolderPrefix = "VORNUpdate/AndroidQD/Update";
 
     /// <summary>The list of a version's files, one "name|size|md5" per line, and its signature.</summary>
     public const string FileList = "files.txt", Signature = FileList + ".sig";
@@ -13,9 +14,9 @@ public static class UpdatePaths
     public const string Version = "Version.txt";
 
     /// <summary>The folder for shirts and texts that an update adds.</summary>
-    public const string New = "TeamShirtAndLogoHotFix";
+    public const string ExtrasFolder = "TeamShirtAndLogoHotFix";
 
-    /// <summary>The complete program of a version, packed. It is published where players of the previous major version look for
-    /// updates.</summary>
-    public const string Program = "Dovoru{0}.apk";
+    /// <summary>File name of the packed program; {0} is its version. It is published where players of the previous major version
+    /// look for updates.</summary>
+    public const string ProgramFormat = "Dovoru{0}.apk";
 }

@@ -30,12 +30,12 @@ static unsafe class Window
                 Log.ShowError(problem);
                 return false;
             }
-            // Otherwise memory is returned to the system after every draw call, which makes drawing many times slower.
+            // Without this, memory is returned to the system after every draw call, which makes drawing many times slower.
             try { mallopt(-1, 256 << 20); }
             catch (Exception fault) when (fault is DllNotFoundException or EntryPointNotFoundException) { }
         }
         Raylib.SetTraceLogLevel(TraceLogLevel.Error);
-        // Otherwise Raylib blocks while the window is minimised, and the program ignores signals to end it.
+        // Without `AlwaysRunWindow`, Raylib blocks while the window is minimised, and the program ignores signals to end it.
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.AlwaysRunWindow);
         Raylib.InitWindow(width, height, title);
         if (!Raylib.IsWindowReady())
@@ -116,7 +116,8 @@ static unsafe class Window
         InputDevices.Read(clicked && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused));
     }
 
-    /// <summary>Keeps polling the input while it waits, so that short key presses are not missed.</summary>
+    /// <summary>Waits until the clock shows this time, in seconds. Keeps polling the input meanwhile, so that short key presses
+    /// are not missed.</summary>
     internal static void WaitUntil(Stopwatch clock, double time)
     {
         while (true)

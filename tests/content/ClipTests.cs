@@ -64,7 +64,7 @@ public class ClipTests
         {
             File.WriteAllText(file, "pose STAND 0,0,-2 4\nclip shot_new\n5 1,-2,x\n");
             var fault = Assert.Throws<FormatException>(() =>
-                new KeyPosePlayer(new(ContentFiles.ReadRig(content)), KeyPoseReader.Read([file])["shot_new"],
+                new KeyPoseAnimator(new(ContentFiles.ReadRig(content)), KeyPoseReader.Read([file])["shot_new"],
                     new(50, _ => 0, _ => 0), -1, (root, _) => root));
             Assert.Contains("shot_new, frame 5", fault.Message);
             File.WriteAllText(file, "clip shot_new sped=0:5\n");

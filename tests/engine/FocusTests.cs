@@ -167,18 +167,18 @@ public class FocusTests
         Pointer mouse = Input.Pointers[0];
         // Widgets that the pointer only passes do not get the focus.
         string before = FocusedName;
-        Engine.Touch.Move(mouse, new(100, 250), false);
-        Engine.Touch.Move(mouse, new(100, 290), false);
+        Engine.PointerEvents.Move(mouse, new(100, 250), false);
+        Engine.PointerEvents.Move(mouse, new(100, 290), false);
         Assert.Equal(before, FocusedName);
-        for (int i = 0; i < 2; i++) Engine.Touch.Move(mouse, new(100, 290), false);
+        for (int i = 0; i < 2; i++) Engine.PointerEvents.Move(mouse, new(100, 290), false);
         Assert.Equal("row 2", FocusedName);
-        Engine.Touch.Move(mouse, new(100, 290), true);
-        Engine.Touch.Move(mouse, new(100, 270), true);
-        Engine.Touch.Move(mouse, new(100, 250), true);
-        Engine.Touch.Move(mouse, new(100, 250), false);
+        Engine.PointerEvents.Move(mouse, new(100, 290), true);
+        Engine.PointerEvents.Move(mouse, new(100, 270), true);
+        Engine.PointerEvents.Move(mouse, new(100, 250), true);
+        Engine.PointerEvents.Move(mouse, new(100, 250), false);
         Assert.Equal((40, 0), (table.Scroll.Y, chosen));
-        Engine.Touch.Move(mouse, new(100, 250), true);
-        Engine.Touch.Move(mouse, new(100, 250), false);
+        Engine.PointerEvents.Move(mouse, new(100, 250), true);
+        Engine.PointerEvents.Move(mouse, new(100, 250), false);
         Assert.Equal((1, 2), (chosen, table.Selected));
         Input.Set("mouse:wheel", -1);
         stage.Tick(2);

@@ -4,7 +4,7 @@ namespace Engine.Tests;
 
 public class TouchTests
 {
-    static void Touch(Vector2 at, bool held) => Engine.Touch.Move(Input.Pointers[0], at, held);
+    static void Touch(Vector2 at, bool held) => Engine.PointerEvents.Move(Input.Pointers[0], at, held);
 
     static Node Screen(string text)
     {
@@ -97,8 +97,8 @@ public class TouchTests
     {
         using Stage stage = new();
         Widget widget = Screen("  a Image at=500,300 size=100,20 pivot=0.5,0.5 scale=2 angles=0,0,90").Find<Widget>("a")!;
-        Assert.Same(widget.Node, Engine.Touch.Find(new(500, 390)));
-        Assert.Null(Engine.Touch.Find(new(590, 300)));
+        Assert.Same(widget.Node, Engine.PointerEvents.Find(new(500, 390)));
+        Assert.Null(Engine.PointerEvents.Find(new(590, 300)));
         Vector2 screen = widget.ToScreen(new(10, 5)), back = widget.ToLocal(screen);
         Assert.True(Vector2.Distance(back, new(10, 5)) < 0.01f);
     }
@@ -117,7 +117,7 @@ public class TouchTests
         late.Destroy();
         (App.Width, App.Height) = (2560, 1440);
         App.Tick();
-        Assert.Same(screen.Find("a"), Engine.Touch.Find(new(2420, 40)));
+        Assert.Same(screen.Find("a"), Engine.PointerEvents.Find(new(2420, 40)));
     }
 
     [Fact]

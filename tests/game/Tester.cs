@@ -69,7 +69,7 @@ static class Tester
         Vector2 at = widget.ToScreen(widget.Size / 2);
         foreach (bool held in (bool[])[false, true, false])
         {
-            Engine.Touch.Move(Input.Pointers[0], at, held);
+            Engine.PointerEvents.Move(Input.Pointers[0], at, held);
             App.Tick();
         }
     }

@@ -13,7 +13,7 @@ static class TouchTrials
 
     static List<Case> Cases() => [.. Running(), .. Crosses(), .. Shots(), .. BeatenKeepers(), .. Slides()];
 
-    static string Text(FormattableString text) => FormattableString.Invariant(text);
+    static string Invariant(FormattableString text) => FormattableString.Invariant(text);
 
     /// <summary>Balls for the feet and the chest: at rest, rolling towards the player, dropping, and dribbled.</summary>
     static IEnumerable<Case> Running()
@@ -28,7 +28,8 @@ static class TouchTrials
                 // The touch comes about 0.4 s after the order.
                 double run = speed * 0.4 + reach;
                 Case Ball(PlayerActionType action, string ball, (double, double, double) from, (double, double, double) roll) =>
-                    new(Text($"{action} at {speed}, {ball}"), t => t.Try(action, speed, at, from, roll), 9, $"phase {at}");
+                    new(Invariant($"{action} at {speed}, {ball}"), t => t.TryTouch(action, speed, at, from, roll), 9,
+                        $"phase {at}");
                 foreach (PlayerActionType action in new[] { PlayerActionType.ShortPass, PlayerActionType.HighPass,
                     PlayerActionType.Shot, PlayerActionType.Trap })
                 {
@@ -37,15 +38,15 @@ static class TouchTrials
                     yield return Ball(action, "coming at 10", (run + 4.2, -0.1, 0.16), (-10, 0, 0));
                 }
                 foreach (double height in new[] { 0.3, 0.8, 1.3, 1.8, 2.3 })
-                    yield return Ball(PlayerActionType.Trap, Text($"dropping through {height}"),
+                    yield return Ball(PlayerActionType.Trap, Invariant($"dropping through {height}"),
                         (run + 1.6, -0.1, height + 0.8), (-4, 0, -0.05));
                 if (speed == 0) continue;
                 foreach (double ahead in new[] { 0.9, 1.2, 1.6 })
                     foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
-                        yield return new(Text($"BallControl at {speed}, turning {turn}"),
-                            t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
+                        yield return new(Invariant($"BallControl at {speed}, turning {turn}"),
+                            t => t.TryTouch(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
                                 turn, turn > 45 ? Math.Min(speed, 3.5) : speed), maxWait,
-                                Text($"ball {ahead} ahead, phase {at}"));
+                                Invariant($"ball {ahead} ahead, phase {at}"));
             }
     }
 
@@ -55,9 +56,9 @@ static class TouchTrials
         foreach (double speed in new[] { 0.0, 5 })
             foreach (PlayerActionType action in new[] { PlayerActionType.Shot, PlayerActionType.ShortPass })
                 foreach (double ahead in new[] { 5.5, 6, 6.5 })
-                    yield return new(Text($"{action} at {speed}, a cross for the head"),
-                        t => t.Try(action, speed, 0, (ahead + speed * 0.4, -0.1, 3.6), (-11, 0, 0.5)), 9,
-                        Text($"from {ahead} m"));
+                    yield return new(Invariant($"{action} at {speed}, a cross for the head"),
+                        t => t.TryTouch(action, speed, 0, (ahead + speed * 0.4, -0.1, 3.6), (-11, 0, 0.5)), 9,
+                        Invariant($"from {ahead} m"));
     }
 
     /// <summary>Shots that the goalkeeper must reach, whatever he means to do with them. Those that he should hold pass closer to
@@ -70,8 +71,8 @@ static class TouchTrials
                     foreach (BallTouchOutcome outcome in
                         new[] { BallTouchOutcome.Normal, BallTouchOutcome.Touch, BallTouchOutcome.HoldBall })
                         if (outcome != BallTouchOutcome.HoldBall || left <= 1.8)
-                            yield return new(Text($"Deflect {outcome}, {left} aside"),
-                                t => t.Save(left, height, flight, outcome), 9, Text($"{height} high, {flight} s"));
+                            yield return new(Invariant($"Deflect {outcome}, {left} aside"),
+                                t => t.TrySave(left, height, flight, outcome), 9, Invariant($"{height} high, {flight} s"));
     }
 
     /// <summary>Shots that beat the goalkeeper: he still dives, whether he is meant to miss or the ball passes too far away.
@@ -83,8 +84,8 @@ static class TouchTrials
                 foreach (double flight in new[] { 0.25, 0.5, 0.8 })
                     foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Miss, BallTouchOutcome.Normal })
                         if (outcome == BallTouchOutcome.Miss || left > 2.8)
-                            yield return new(Text($"Deflect {outcome} beaten, {left} aside"),
-                                t => t.Save(left, height, flight, outcome), 9, Text($"{height} high, {flight} s"));
+                            yield return new(Invariant($"Deflect {outcome} beaten, {left} aside"),
+                                t => t.TrySave(left, height, flight, outcome), 9, Invariant($"{height} high, {flight} s"));
     }
 
     /// <summary>Slide tackles. They start immediately, so the first attempt must fit. The player turns to the ball on his way
@@ -102,9 +103,9 @@ static class TouchTrials
                     (double Ahead, double Left, double) ball =
                         (run * Math.Cos(angle / 2) + reach * Math.Cos(angle), run * Math.Sin(angle / 2) + reach * Math.Sin(angle),
                             0.16);
-                    yield return new(Text($"Sliding at {speed}, {left} to the left"),
-                        t => t.Try(PlayerActionType.Sliding, speed, 0, ball, default, left, 8), 0.3,
-                        Text($"reaching {reach:0.00} m"));
+                    yield return new(Invariant($"Sliding at {speed}, {left} to the left"),
+                        t => t.TryTouch(PlayerActionType.Sliding, speed, 0, ball, default, left, 8), 0.3,
+                        Invariant($"reaching {reach:0.00} m"));
                 }
     }
 

@@ -18,7 +18,7 @@ sealed class TrialMatch
 
     readonly MatchSimulation match;
     readonly MatchPlayer player, keeper;
-    readonly Orders orders, save;
+    readonly Orders playerOrders, keeperOrders;
 
     public TrialMatch(string build, AnimationLibrary library, Rig rig)
     {
@@ -41,10 +41,10 @@ sealed class TrialMatch
         }
         player = match.GetTeam(0)!.GetPlayers().Last(p => !p.IsGoalkeeper());
         keeper = match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
-        player.SetOverrideController(orders = new(match));
-        keeper.SetOverrideController(save = new(match));
+        player.SetOverrideController(playerOrders = new(match));
+        keeper.SetOverrideController(keeperOrders = new(match));
         // Players who have had the ball make decisions more often, so let him touch it once before the first trial.
-        Try(PlayerActionType.Trap, 0, 0, (0.5, -0.1, 0.16), default);
+        TryTouch(PlayerActionType.Trap, 0, 0, (0.5, -0.1, 0.16), default);
     }
 
     sealed class Orders(MatchSimulation match) : PlayerControllerBase(match)
@@ -84,7 +84,7 @@ sealed class TrialMatch
 
     /// <summary>Orders a touch from a player who runs towards +x. The ball's position and velocity are relative to him: ahead, to
     /// the left, and up.</summary>
-    public TouchResult Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double Height) ball,
+    public TouchResult TryTouch(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double Height) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double targetSpeed = -1, double kick = 0)
     {
         match.SetBallHolder(null);
@@ -92,8 +92,8 @@ sealed class TrialMatch
         theBall.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         player.PlaceAndFace(At(-20, 0), At(0, 0));
         var ahead = At(1, 0);
-        orders.Second = null;
-        orders.First = command => Move(command, PlayerActionType.Movement, ahead, speed);
+        playerOrders.Second = null;
+        playerOrders.First = command => Move(command, PlayerActionType.Movement, ahead, speed);
         int warmUpSteps = speed == 0 ? 20 : 100;
         for (int i = 0; i < warmUpSteps + phase; i++) Step();
 
@@ -103,8 +103,8 @@ sealed class TrialMatch
         double angle = turn * Math.PI / 180, kickAngle = kick * Math.PI / 180;
         FixVector3 direction = At(Math.Cos(angle), Math.Sin(angle)), aim = At(Math.Cos(kickAngle), Math.Sin(kickAngle));
         double newSpeed = targetSpeed < 0 ? speed : targetSpeed;
-        orders.Second = orders.First;
-        orders.First = command =>
+        playerOrders.Second = playerOrders.First;
+        playerOrders.First = command =>
         {
             Move(command, action, direction, newSpeed);
             if (action is not (PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.Shot)) return;
@@ -117,7 +117,7 @@ sealed class TrialMatch
 
     /// <summary>Shoots at a goalkeeper in the middle of his goal. `left` and `height` say where the ball passes him, as he sees
     /// it, and `flight` after how many seconds.</summary>
-    public TouchResult Save(double left, double height, double flight, BallTouchOutcome outcome)
+    public TouchResult TrySave(double left, double height, double flight, BallTouchOutcome outcome)
     {
         match.SetBallHolder(null);
         Ball theBall = match.GetBall();
@@ -126,13 +126,13 @@ sealed class TrialMatch
         FixVector3 spot = new((long)(-side * 44 * metre), 0, 0);
         keeper.PlaceAndFace(spot, default);
         // Keep him in place; otherwise he would walk back to his position as soon as a clip is over.
-        save.Second = save.First = command =>
+        keeperOrders.Second = keeperOrders.First = command =>
         {
             command.actionType = PlayerActionType.Movement;
             command.hasDesiredLookAt = true;
             command.desiredLookAt = default;
         };
-        save.SaveAlert = false;
+        keeperOrders.SaveAlert = false;
         // Time to get up from the last dive.
         for (int i = 0; i < 150; i++) Step();
         spot = keeper.GetPosition();
@@ -141,8 +141,8 @@ sealed class TrialMatch
         theBall.ResetSituation((spot.FlattenZ()
             + new FixVector3((long)(side * distance * metre), (long)(side * left * metre), (long)(0.34 * metre))).ToSVector3());
         theBall.SetMomentum(new((long)(-side * 18.5 * metre), 0, (long)(rise * metre)));
-        save.SaveAlert = true;
-        save.First = command =>
+        keeperOrders.SaveAlert = true;
+        keeperOrders.First = command =>
         {
             command.actionType = PlayerActionType.Deflect;
             command.hasDesiredLookAt = true;
@@ -150,13 +150,13 @@ sealed class TrialMatch
             command.touchOutcome = outcome;
         };
         TouchResult result = Wait(keeper, PlayerActionType.Deflect, 100);
-        save.SaveAlert = false;
-        save.First = save.Second = null;
+        keeperOrders.SaveAlert = false;
+        keeperOrders.First = keeperOrders.Second = null;
         return result;
     }
 
     /// <summary>A player dribbles towards +x for a while and then has to turn `turn` degrees to the left.</summary>
-    public TurnResult Turn(double speed, int phase, double turn)
+    public TurnResult TryTurn(double speed, int phase, double turn)
     {
         match.SetBallHolder(null);
         Ball ball = match.GetBall();
@@ -167,14 +167,14 @@ sealed class TrialMatch
             Move(command, action, direction, speed);
             command.desiredLookAt += player.GetVelocity() / 5;
         }
-        orders.First = command => Run(command, PlayerActionType.Movement);
-        orders.Second = null;
+        playerOrders.First = command => Run(command, PlayerActionType.Movement);
+        playerOrders.Second = null;
         ball.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         for (int i = 0; i < 100; i++) Step();
         ball.ResetSituation((player.GetPosition().FlattenZ() + At(1.2, -0.1)).ToSVector3());
         ball.SetMomentum(At(speed + 0.4, 0));
-        orders.First = command => Run(command, PlayerActionType.BallControl);
-        orders.Second = command => Run(command, PlayerActionType.Movement);
+        playerOrders.First = command => Run(command, PlayerActionType.BallControl);
+        playerOrders.Second = command => Run(command, PlayerActionType.Movement);
         for (int i = 0; i < 120 + phase; i++) Step();
         double Gap() => (ball.CurrentPos() - player.GetPosition()).FlattenZ().Magnitude() / metre;
         if (Gap() > 3) return new(-1, Gap(), "lost before");

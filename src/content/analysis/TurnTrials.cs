@@ -21,7 +21,7 @@ static class TurnTrials
         {
             var trials = new TrialMatch(build, library, rig);
             var (speed, degrees) = kinds[i];
-            turns[i] = new(speed, degrees, [.. Enumerable.Range(0, 24).Select(p => trials.Turn(speed, p * 4, degrees))]);
+            turns[i] = new(speed, degrees, [.. Enumerable.Range(0, 24).Select(p => trials.TryTurn(speed, p * 4, degrees))]);
         });
         return turns;
     }

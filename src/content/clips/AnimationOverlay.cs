@@ -10,7 +10,7 @@ sealed class AnimationOverlay
 
     readonly BodyRig rig;
     readonly RootPath path;
-    readonly int last;
+    readonly int lastFrame;
     readonly Point ball;
     readonly MonotoneCurve height = new();
     readonly MonotoneCurve[] body = MonotoneCurve.Several(4), waist = MonotoneCurve.Several(4), neck = MonotoneCurve.Several(4);
@@ -21,7 +21,7 @@ sealed class AnimationOverlay
     public AnimationOverlay(BodyRig rig, KeyPoses keyPoses, RootPath path, int touch, Point ball)
     {
         int shift = keyPoses.Touch is { } own ? touch - own : 0;
-        (this.rig, this.path, last, this.ball) = (rig, path, path.Frames - 1, ball);
+        (this.rig, this.path, lastFrame, this.ball) = (rig, path, path.Frames - 1, ball);
         foreach (var (keyFrame, columns, _) in keyPoses.Rows)
         {
             int frame = keyFrame + shift;
@@ -69,7 +69,7 @@ sealed class AnimationOverlay
         if (weight.Empty) return;
         double first = weight.FirstFrame, last = weight.LastFrame;
         if (first > 0) weight.Add(Math.Max(0, first - fadeIn), 0);
-        if (last < this.last) weight.Add(Math.Min(this.last, last + fadeOut), 0);
+        if (last < this.lastFrame) weight.Add(Math.Min(this.lastFrame, last + fadeOut), 0);
     }
 
     public void Apply(Pose pose, double frame)
@@ -103,9 +103,9 @@ sealed class AnimationOverlay
                 Point atBall = path.At(frame) + ball + new Point(leg[0].At(frame), leg[1].At(frame), leg[2].At(frame));
                 ankle = Point.Lerp(ankle, atBall, reach);
                 foot = Rotation.Slerp(foot, Rotation.AboutZ(leg[3].At(frame)) * Rotation.AboutX(leg[4].At(frame)), reach);
-                ankle = Locomotion.Clear(ankle, foot);
+                ankle = Locomotion.KeepAboveGround(ankle, foot);
             }
-            rig.Leg(pose, side == 0, ankle, foot);
+            rig.BendLeg(pose, side == 0, ankle, foot);
         }
 
         void Add(Joint joint, MonotoneCurve[] angles)

@@ -16,7 +16,7 @@ sealed class BallHold(BodyRig rig, KeyPoses keyPoses, TrunkMotion trunk, Point t
             if (weight <= 0) continue;
             Point palm = ball + (left ? side : -side);
             if (keyPoses.Grips.Count == 1) palm = ball + (at[left ? Joint.LeftShoulder : Joint.RightShoulder] - ball).Unit * 0.13;
-            rig.Arm(pose, left, Point.Lerp(at.HandPosition(left), palm, weight));
+            rig.BendArm(pose, left, Point.Lerp(at.HandPosition(left), palm, weight));
         }
     }
 

@@ -56,7 +56,7 @@ sealed class BodyRig
     /// <summary>Position of the ankle and rotation of the foot when its sole stands at `spot`, which is where the ankle is above
     /// a flat foot. `yaw` turns the foot. A positive `heel` raises the heel by that many degrees over the toes, a negative one
     /// raises the toes.</summary>
-    public static (Point Ankle, Rotation Foot) Stand(Point spot, double yaw, double heel)
+    public static (Point Ankle, Rotation Foot) GetStandingFoot(Point spot, double yaw, double heel)
     {
         Point pivot = heel > 0 ? Toe : Heel;
         Rotation flat = Rotation.AboutZ(yaw), foot = flat * Rotation.AboutX(heel);
@@ -66,7 +66,7 @@ sealed class BodyRig
 
     /// <summary>Bends hip and knee so that the ankle reaches a position. The knee keeps pointing in the same direction, and the
     /// foot gets the given rotation.</summary>
-    public void Leg(Pose pose, bool left, Point ankle, Rotation foot, Rotation? knee = null)
+    public void BendLeg(Pose pose, bool left, Point ankle, Rotation foot, Rotation? knee = null)
     {
         Joint thigh = left ? Joint.LeftThigh : Joint.RightThigh;
         WorldPose world = ToWorld(pose);
@@ -80,7 +80,7 @@ sealed class BodyRig
 
     /// <summary>Bends shoulder and elbow so that the hand reaches a position. The elbow keeps pointing in the same
     /// direction.</summary>
-    public void Arm(Pose pose, bool left, Point hand)
+    public void BendArm(Pose pose, bool left, Point hand)
     {
         Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder;
         WorldPose world = ToWorld(pose);

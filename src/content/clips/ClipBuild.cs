@@ -19,7 +19,7 @@ static class ClipBuild
         Directory.CreateDirectory(folder);
         ClipFile[] clips = Make(content);
         ClipCheck check = Check(content, clips, out Faults faults);
-        faults.Check();
+        faults.ThrowIfAny();
         HashSet<string> names = [.. clips.Select(c => c.Name + ".txt")];
         foreach (string old in Directory.EnumerateFiles(folder))
             if (!names.Contains(Path.GetFileName(old))) File.Delete(old);
@@ -35,7 +35,7 @@ static class ClipBuild
     {
         faults = new();
         ClipCheck check = new(ContentFiles.ReadRig(content), ReadSpecs(content), clips, faults);
-        _ = new ClipCoverage(check.Library, faults);
+        ClipCoverage.Check(check.Library, faults);
         return check;
     }
 

@@ -32,7 +32,7 @@ sealed class ClipCheck
         foreach (ClipSpec spec in specs)
         {
             ClipFile clip = this.clips[spec.Name];
-            CheckName(spec);
+            CheckSettings(spec);
             CheckEnds(spec, clip);
             MeasureTouch(spec, clip);
             MeasureSlip(clip);
@@ -47,22 +47,27 @@ sealed class ClipCheck
             faults.Add(FormattableString.Invariant($"{clip}: the ball is {distance:0.00} m from the {limb}"));
     }
 
-    void CheckName(ClipSpec spec)
+    /// <summary>Checks the settings of a clip, and whether the words that the match looks for in its name agree with
+    /// them.</summary>
+    void CheckSettings(ClipSpec spec)
     {
-        string name = spec.Name;
-        void Forbid(bool wrong, string why) { if (wrong) faults.Add($"{name}: {why}"); }
-        Forbid(name.Contains("trip") != (spec.Type == "trip"), "all trips, and no other clips, need \"trip\" in their names");
-        Forbid(name.Contains("head") != (spec.Ball == "high"),
-            "all clips for high balls, and no others, need \"head\" in their names");
-        Forbid(spec.Type == "ballcontrol" && name.Contains("close"), "\"close\" in a name makes the clip fit any ball");
-        bool unrated = name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090");
-        Forbid(spec.Type == "deflect" && unrated, "this name disables the rating of saves");
+        void Forbid(bool wrong, string why) { if (wrong) faults.Add($"{spec.Name}: {why}"); }
         Forbid(spec.Frames < 24, "too short for a transition to the next clip");
         Forbid(spec.Type is "movement" or "trip" or "special" && spec.Touch >= 0, "clips of this type have no touch");
         // The match sorts clips by this flag before it chooses a direction: a clip without it would hide all others, or never be
         // used.
         Forbid(spec.Type is "ballcontrol" or "trap" or "interfere" && !spec.Properties.Contains(("baseanim", "true")),
             "clips of this type need baseanim=true");
+
+        // Templates are not in the library.
+        if (Library.GetClips().Find(clip => clip.GetName() == spec.Name) is not { } loaded) return;
+        Forbid(loaded.HasTag(ClipTags.Trip) != (spec.Type == "trip"),
+            "all trips, and no other clips, need \"trip\" in their names");
+        Forbid(loaded.HasTag(ClipTags.Head) != (spec.Ball == "high"),
+            "all clips for high balls, and no others, need \"head\" in their names");
+        Forbid(spec.Type == "ballcontrol" && loaded.HasTag(ClipTags.Close), "\"close\" in a name makes the clip fit any ball");
+        Forbid(spec.Type == "deflect" && loaded.HasTag(ClipTags.Straight | ClipTags.KeepsFacing),
+            "the name of a save must contain neither \"000\" nor \"holdball_front\", nor \"idle\" together with \"090\"");
     }
 
     /// <summary>Checks speed and direction at both ends, and the transition to the next clip.</summary>
@@ -78,8 +83,8 @@ sealed class ClipCheck
         ExpectNear(Speed(first, clip.At(1)), spec.StartSpeed, 0.0101, "starts at");
         ExpectNear(Speed(beforeLast, last), spec.EndSpeed, 0.0101, "ends at");
         double turn = spec.KickAngle != null ? 0 : spec.Turn;
-        ExpectNear(AngleBetween(first[Joint.Body].Yaw, spec.Body), 0, 0.5, "faces at the start");
-        ExpectNear(AngleBetween(last[Joint.Body].Yaw, turn + spec.Body), 0, 0.5, "faces at the end");
+        ExpectNear(AngleBetween(first[Joint.Body].Yaw, spec.BodyAngle), 0, 0.5, "faces at the start");
+        ExpectNear(AngleBetween(last[Joint.Body].Yaw, turn + spec.BodyAngle), 0, 0.5, "faces at the end");
         if (spec.EndSpeed > 0)
         {
             Point step = last.Root - beforeLast.Root;
@@ -99,7 +104,7 @@ sealed class ClipCheck
                 Pose next = AtOrigin(clips[$"ballcontrol_{dribble}"].At(f), 0);
                 gap = Math.Min(gap, Math.Min(Gap(end, next), Gap(mirrored, next)));
             }
-        if (spec.Body != 0) return;
+        if (spec.BodyAngle != 0) return;
         Transitions.Add((spec.Name, gap));
         if (gap > 0.1) faults.Add(FormattableString.Invariant($"{spec.Name}: a foot jumps {gap:0.00} m to the next clip"));
     }

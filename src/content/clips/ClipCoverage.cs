@@ -3,19 +3,17 @@ using Simulation;
 namespace Content;
 
 /// <summary>Checks with the match's own queries that players have a clip for everything that they may want to do.</summary>
-sealed class ClipCoverage
+sealed class ClipCoverage(AnimationLibrary library, Faults faults)
 {
-    readonly AnimationLibrary library;
-    readonly Faults faults;
     readonly List<int> found = [];
 
-    public ClipCoverage(AnimationLibrary library, Faults faults)
+    public static void Check(AnimationLibrary library, Faults faults)
     {
-        (this.library, this.faults) = (library, faults);
-        CheckMovements();
-        CheckBallInHands();
-        CheckActions();
-        CheckFalls();
+        ClipCoverage coverage = new(library, faults);
+        coverage.CheckMovements();
+        coverage.CheckBallInHands();
+        coverage.CheckActions();
+        coverage.CheckFalls();
     }
 
     static FixVector3 Direction(double degrees)

@@ -20,9 +20,11 @@ sealed class ClipGenerator
     {
         if (keyPosesByName.GetValueOrDefault(spec.Name) is { IsOverlay: false } keyPoses) return FromKeyPoses(spec, keyPoses);
         RootPath path = PathOf(spec);
-        Pose[] poses = spec.Body != 0 ? Turned(spec, path) : Running(spec, path);
-        if (OverlayFor(spec) is { } overlayPoses)
+        Pose[] poses = spec.BodyAngle != 0 ? Turned(spec, path) : Running(spec, path);
+        if (spec.Overlay != "")
         {
+            if (keyPosesByName.GetValueOrDefault(spec.Overlay) is not { IsOverlay: true } overlayPoses)
+                throw new FormatException($"{spec.Name}: clips/poses has no key poses \"over {spec.Overlay}\"");
             Point ball = spec.Touch < 0 ? default : Ball(spec, poses).First().Item2 - path.At(spec.Touch);
             var overlay = new AnimationOverlay(Rig, overlayPoses, path, spec.Touch, ball);
             for (int f = 0; f < poses.Length; f++) overlay.Apply(poses[f], f);
@@ -32,18 +34,13 @@ sealed class ClipGenerator
         return ClipFile.From(spec, poses, Ball(spec, poses));
     }
 
-    /// <summary>The overlay whose name is the longest beginning of the clip's name.</summary>
-    KeyPoses? OverlayFor(ClipSpec spec) =>
-        keyPosesByName.Values.Where(s => s.IsOverlay && spec.Name.StartsWith(s.Name, StringComparison.Ordinal))
-            .MaxBy(s => s.Name.Length);
-
     ClipFile FromKeyPoses(ClipSpec spec, KeyPoses keyPoses)
     {
         // A slide tackle turns towards the ball within its first step.
         double turn = spec.Type == "sliding" ? spec.Turn : 0;
         var path = new RootPath(spec.Frames, keyPoses.Speeds.Empty ? _ => 0 : keyPoses.Speeds.At,
             f => turn * Ease.SmoothStep(f / 10));
-        var player = new KeyPosePlayer(Rig, keyPoses, path, spec.Touch, (root, speed) => spec.Ball switch
+        var player = new KeyPoseAnimator(Rig, keyPoses, path, spec.Touch, (root, speed) => spec.Ball switch
         {
             "low3" or "low5" => root + AtFoot(spec, speed, 0.16),
             "high" => root + new Point(0, -0.15, 1.6),
@@ -73,7 +70,7 @@ sealed class ClipGenerator
             return Ease.Lerp(spec.StartSpeed, spec.EndSpeed, progress) * (1 - 4 * brake * progress * (1 - progress));
         }
         return new(spec.Frames, Speed, f => spec.Turn * Progress(f),
-            f => new(0, -spec.Step * Ease.SmoothStep((f - 4) / (spec.Touch + 2)), 0),
+            f => new(0, -spec.StepToBall * Ease.SmoothStep((f - 4) / (spec.Touch + 2)), 0),
             spec.HasEarlySpeedChange ? f => Math.Min(Speed(f), spec.EndSpeed) : null);
     }
 
@@ -90,15 +87,15 @@ sealed class ClipGenerator
 
     Pose[] Turned(ClipSpec spec, RootPath path)
     {
-        Stride stride = turned.First(s => s.Body == Math.Abs(spec.Body) && s.Speed == spec.StartSpeed);
+        Stride stride = turned.First(s => s.BodyAngle == Math.Abs(spec.BodyAngle) && s.Speed == spec.StartSpeed);
         return [.. Enumerable.Range(0, spec.Frames).Select(f =>
         {
             var pose = new Pose();
-            double at = spec.Body < 0 ? f + 25 : f;
-            stride.Trunk(pose, at);
-            stride.Leg(pose, true, at);
-            stride.Leg(pose, false, at);
-            if (spec.Body < 0) pose = pose.Mirrored();
+            double at = spec.BodyAngle < 0 ? f + 25 : f;
+            stride.SetTrunk(pose, at);
+            stride.SetLeg(pose, true, at);
+            stride.SetLeg(pose, false, at);
+            if (spec.BodyAngle < 0) pose = pose.Mirrored();
             pose.Root += path.At(f);
             return pose;
         })];
@@ -107,7 +104,7 @@ sealed class ClipGenerator
     static Point BallPosition(ClipSpec spec)
     {
         string[] f = spec.Ball.Split(',');
-        var position = new Point(Wave.Number(f[0]), Wave.Number(f[1]), Wave.Number(f[2]));
+        var position = new Point(Wave.ParseNumber(f[0]), Wave.ParseNumber(f[1]), Wave.ParseNumber(f[2]));
         return spec.Type == "sliding" ? Rotation.AboutZ(spec.Turn) * position : position;
     }
 
@@ -151,8 +148,8 @@ sealed class ClipGenerator
         // ambiguous.
         double turn = spec.KickAngle != null ? 0 : Math.Clamp(spec.Turn, -179.7, 179.7);
         double startAngle = Math.Abs(turn) > 179 ? 0.2 * Math.Sign(turn) : 0;
-        Face(poses[0], spec.Body + startAngle);
-        Face(poses[^1], turn + spec.Body);
+        Face(poses[0], spec.BodyAngle + startAngle);
+        Face(poses[^1], turn + spec.BodyAngle);
 
         static void Face(Pose pose, double yaw)
         {

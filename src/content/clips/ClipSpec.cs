@@ -4,9 +4,9 @@ namespace Content;
 sealed class ClipSpec
 {
     public string Name = "", Type = "";
-    public double StartSpeed, EndSpeed, Turn, Body, Step;
+    public double StartSpeed, EndSpeed, Turn, BodyAngle, StepToBall;
     public int Frames, Steps = 1, Touch = -1;
-    public string Ball = "", Plant = "";
+    public string Ball = "", Plant = "", Overlay = "";
     public double? KickAngle;
     public bool LeftFoot;
     /// <summary>Whether the player reaches his final speed soon after the start, long before the touch.</summary>
@@ -42,7 +42,7 @@ sealed class ClipSpec
     ClipSpec(string type, string[] words, string[] shared)
     {
         (Name, Type) = (words[0], type);
-        (StartSpeed, EndSpeed, Turn) = (Wave.Number(words[1]), Wave.Number(words[2]), Wave.Number(words[3]));
+        (StartSpeed, EndSpeed, Turn) = (Wave.ParseNumber(words[1]), Wave.ParseNumber(words[2]), Wave.ParseNumber(words[3]));
         foreach (string setting in shared.Concat(words[4..])) Set(setting);
         if (KickAngle == null && type != "sliding") return;
         Point aim = Point.Heading(Turn + (KickAngle ?? 0));
@@ -59,10 +59,11 @@ sealed class ClipSpec
             case "steps": Steps = int.Parse(value); break;
             case "touch": Touch = int.Parse(value); break;
             case "ball": Ball = value; break;
-            case "body": Body = Wave.Number(value); break;
-            case "kick": KickAngle = Wave.Number(value); break;
+            case "body": BodyAngle = Wave.ParseNumber(value); break;
+            case "kick": KickAngle = Wave.ParseNumber(value); break;
             case "plant": Plant = value; break;
-            case "step": Step = Wave.Number(value); break;
+            case "over": Overlay = value; break;
+            case "step": StepToBall = Wave.ParseNumber(value); break;
             case "early": HasEarlySpeedChange = true; break;
             case "foot": LeftFoot = value == "left"; break;
             case "left": Left = KeyPoses.ParseNumbers(value); break;

@@ -16,8 +16,9 @@ sealed partial class Wave
         {
             if (m.Index != end) break;
             end += m.Length;
-            parts.Add((Number(m.Groups[1].Value), m.Groups[2].Success ? m.Groups[2].Value[0] : ' ',
-                m.Groups[3].Success ? int.Parse(m.Groups[3].Value) : 0, m.Groups[4].Success ? Number(m.Groups[4].Value) : 0));
+            parts.Add((ParseNumber(m.Groups[1].Value), m.Groups[2].Success ? m.Groups[2].Value[0] : ' ',
+                m.Groups[3].Success ? int.Parse(m.Groups[3].Value) : 0,
+                m.Groups[4].Success ? ParseNumber(m.Groups[4].Value) : 0));
         }
         if (end != text.Length || end == 0) throw new FormatException($"'{text}' is neither a number nor a wave");
     }
@@ -33,7 +34,7 @@ sealed partial class Wave
         return sum;
     }
 
-    public static double Number(string text) => double.Parse(text, NumberStyles.Float, CultureInfo.InvariantCulture);
+    public static double ParseNumber(string text) => double.Parse(text, NumberStyles.Float, CultureInfo.InvariantCulture);
 
     [GeneratedRegex(@"([+-]?\d*\.?\d+)(?:([sc])(\d+)(?:@(-?\d+(?:\.\d+)?))?)?")]
     private static partial Regex Part();

@@ -33,10 +33,10 @@ sealed class KeyPoses
         }
         string Limb(Joint first, double side)
         {
-            var (a, b, c) = KeyPosePlayer.EulerAngles(pose[first]);
+            var (a, b, c) = KeyPoseAnimator.EulerAngles(pose[first]);
             double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Degree;
             bool isLeg = first is Joint.LeftThigh or Joint.RightThigh;
-            var (end, _, _) = KeyPosePlayer.EulerAngles(isLeg ? pose[first + 2] : Rotation.None);
+            var (end, _, _) = KeyPoseAnimator.EulerAngles(isLeg ? pose[first + 2] : Rotation.None);
             return isLeg ? N(a, side * b, -side * c, bend, end)
                 : N(a, side * b, -side * c, bend);
         }
@@ -46,7 +46,7 @@ sealed class KeyPoses
             + $"{Limb(Joint.RightThigh, 1)}  # right ankle {N(right.X, right.Y, right.Z)}";
     }
 
-    public static double[] ParseNumbers(string text) => [.. text.Split(',').Select(Wave.Number)];
+    public static double[] ParseNumbers(string text) => [.. text.Split(',').Select(Wave.ParseNumber)];
 
     public static Point ParsePoint(string text)
     {

@@ -47,7 +47,7 @@ sealed class Locomotion
     double Contact(double speed)
     {
         var (slow, fast, blend) = GaitsAt(speed);
-        return Ease.Lerp(slow.Contact, fast.Contact, blend);
+        return Ease.Lerp(slow.ContactFrames, fast.ContactFrames, blend);
     }
 
     Footfall FootfallAt(bool left, double frame)
@@ -90,9 +90,9 @@ sealed class Locomotion
         Pose Of(Stride gait)
         {
             var p = new Pose();
-            gait.Trunk(p, TrunkPhase(frame));
+            gait.SetTrunk(p, TrunkPhase(frame));
             foreach (bool left in new[] { true, false })
-                gait.Leg(p, left, Phase(FootfallAt(left, frame), frame, gait.Contact));
+                gait.SetLeg(p, left, Phase(FootfallAt(left, frame), frame, gait.ContactFrames));
             return p;
         }
     }
@@ -169,7 +169,7 @@ sealed class Locomotion
     (Point Ankle, Rotation Foot) Planted(Footfall fall, Rotation free)
     {
         (Point spot, double yaw) = plants[fall];
-        return BodyRig.Stand(spot, yaw, Math.Clamp(Heel(free), -25, 75));
+        return BodyRig.GetStandingFoot(spot, yaw, Math.Clamp(Heel(free), -25, 75));
     }
 
     void PlaceFoot(Pose pose, bool left, double frame)
@@ -181,7 +181,7 @@ sealed class Locomotion
         if (frame <= fall.Lift)
         {
             (Point stand, Rotation foot) = Planted(fall, free);
-            rig.Leg(pose, left, stand, foot);
+            rig.BendLeg(pose, left, stand, foot);
             return;
         }
         // In the air the foot follows the gait; near the ground it blends into its planted positions.
@@ -203,7 +203,7 @@ sealed class Locomotion
             position += landOffset * landing;
             turn = Rotation.Slerp(Rotation.None, landTurn, landing) * turn;
         }
-        rig.Leg(pose, left, Clear(position, turn), turn);
+        rig.BendLeg(pose, left, KeepAboveGround(position, turn), turn);
     }
 
     /// <summary>Difference between a planted foot and where the gait alone would have it.</summary>
@@ -218,7 +218,7 @@ sealed class Locomotion
     }
 
     /// <summary>Keeps a swinging foot above the grass.</summary>
-    public static Point Clear(Point ankle, Rotation foot)
+    public static Point KeepAboveGround(Point ankle, Rotation foot)
     {
         double lowest = Math.Min((foot * BodyRig.Toe).Z, (foot * BodyRig.Heel).Z) + ankle.Z;
         return lowest < 0.01 ? ankle + new Point(0, 0, 0.01 - lowest) : ankle;

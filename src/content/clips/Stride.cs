@@ -7,7 +7,7 @@ sealed class Stride
     public const double Period = 50;
 
     public string Name = "";
-    public double Speed, Contact, Body;
+    public double Speed, ContactFrames, BodyAngle;
 
     Wave? height;
     readonly Wave[] hips = new Wave[3], waist = new Wave[3], leftArm = new Wave[3], rightArm = new Wave[3];
@@ -28,9 +28,9 @@ sealed class Stride
             if (f.Length == 0 || f[0][0] == '#') continue;
             if (f[0] is "stride" or "turned")
             {
-                strides.Add(new() { Name = f[1], Speed = Wave.Number(f[3]), hasBothLegs = f[0] == "turned" });
-                if (f[0] == "turned") strides[^1].Body = Wave.Number(f[1]);
-                else strides[^1].Contact = Wave.Number(f[5]);
+                strides.Add(new() { Name = f[1], Speed = Wave.ParseNumber(f[3]), hasBothLegs = f[0] == "turned" });
+                if (f[0] == "turned") strides[^1].BodyAngle = Wave.ParseNumber(f[1]);
+                else strides[^1].ContactFrames = Wave.ParseNumber(f[5]);
                 continue;
             }
             strides[^1].ParseLine(f);
@@ -52,7 +52,7 @@ sealed class Stride
             case "right": Three(rightArm); break;
             case "elbow": elbow = new(f[1]); break;
             default:
-                double[] n = [.. f.Select(Wave.Number)];
+                double[] n = [.. f.Select(Wave.ParseNumber)];
                 if (hasBothLegs)
                 {
                     (heights ??= new(Period)).Add(n[0], n[1]);
@@ -70,7 +70,7 @@ sealed class Stride
 
     /// <summary>Sets height, trunk and arms at a frame of the stride. The body's rotation is relative to the direction of
     /// travel.</summary>
-    public void Trunk(Pose pose, double frame)
+    public void SetTrunk(Pose pose, double frame)
     {
         double At(Wave w, double shift = 0) => w.At(frame + shift, Period);
         pose.Root = new(0, 0, (height?.At(frame, Period) ?? heights!.At(frame)) / 100);
@@ -79,7 +79,7 @@ sealed class Stride
         pose[Joint.Middle] = Angles(wa, wb, wc);
         pose[Joint.Neck] = neck != null
             ? Angles(At(neck[0]), At(neck[1]), At(neck[2]))
-            : Angles(-0.5 * ha - 0.6 * wa, -hb - wb, -0.95 * (hc - Body + wc));
+            : Angles(-0.5 * ha - 0.6 * wa, -hb - wb, -0.95 * (hc - BodyAngle + wc));
         pose[Joint.RightShoulder] = Angles(At(rightArm[0]), At(rightArm[1]), At(rightArm[2]));
         pose[Joint.RightElbow] = Rotation.AboutX(At(elbow));
         Wave[] left = hasBothLegs ? leftArm : rightArm;
@@ -90,7 +90,7 @@ sealed class Stride
 
     /// <summary>Sets one leg. `frame` counts from the landing of this foot; in strides from turned.txt, from that of the right
     /// one.</summary>
-    public void Leg(Pose pose, bool left, double frame)
+    public void SetLeg(Pose pose, bool left, double frame)
     {
         PeriodicCurve[] leg = hasBothLegs && left ? this.left : right;
         double side = left && !hasBothLegs ? -1 : 1;

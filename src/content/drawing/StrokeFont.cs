@@ -11,7 +11,7 @@ sealed class StrokeFont
 
     public StrokeFont(string content)
     {
-        foreach (string[] words in ContentFiles.ReadWords(Source(content)))
+        foreach (string[] words in ContentFiles.ReadWords(SourceFile(content)))
             strokes[words[0][0]] =
             [
                 .. string.Join(' ', words[1..]).Split('|').Select(part => part.Split(' ', StringSplitOptions.RemoveEmptyEntries)
@@ -20,7 +20,7 @@ sealed class StrokeFont
             ];
     }
 
-    public static string Source(string content) => Path.Combine(content, "scene", "letters.txt");
+    public static string SourceFile(string content) => Path.Combine(content, "scene", "letters.txt");
 
     /// <summary>The gap between two letters, and the width of a space, where letters are 6 high.</summary>
     const float gap = 0.75f, space = 1.5f;

@@ -45,23 +45,23 @@ static class Creases
 
     static (int Left, int Top, int Width, int Height) Area(int region, int size)
     {
-        KitPatch patch = KitMap.Patches[region];
-        int left = (int)(patch.Left * size), top = (int)(patch.Top * size);
-        return (left, top, (int)(patch.Right * size) - left, (int)(patch.Bottom * size) - top);
+        TextureRegion area = KitMap.Regions[region];
+        int left = (int)(area.Left * size), top = (int)(area.Top * size);
+        return (left, top, (int)(area.Right * size) - left, (int)(area.Bottom * size) - top);
     }
 
     static float[] ComputeLight(int region, int seed)
     {
         const int size = 1024;
         var (_, _, width, height) = Area(region, size);
-        KitPatch patch = KitMap.Patches[region];
+        TextureRegion area = KitMap.Regions[region];
         float[] light = new float[width * height];
         Parallel.For(0, height, row =>
         {
-            float y = patch.Y0 + (patch.Y1 - patch.Y0) * row / height;
+            float y = area.Y0 + (area.Y1 - area.Y0) * row / height;
             for (int column = 0; column < width; column++)
             {
-                float x = patch.X0 + (patch.X1 - patch.X0) * column / width;
+                float x = area.X0 + (area.X1 - area.X0) * column / width;
                 // The light comes from above and slightly from the left.
                 float rise = (Height(region, x, y, seed) - Height(region, x - step * 0.55f, y + step, seed)) / step;
                 light[row * width + column] = Math.Clamp(1 + strength * rise, 0.62f, 1.28f);

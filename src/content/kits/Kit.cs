@@ -47,26 +47,26 @@ sealed class Kit
     {
         const float inside = 0.3f;
         canvas.Clear(Color("shirt"));
-        PaintPatch(canvas, KitMap.Front, () =>
+        PaintRegion(canvas, KitMap.Front, () =>
         {
             PaintCloth(canvas);
             PaintFolds(canvas, 11 + variant * 100);
             PaintCollar(canvas, true);
             PaintLogos(canvas);
         });
-        PaintPatch(canvas, KitMap.Back, () =>
+        PaintRegion(canvas, KitMap.Back, () =>
         {
             PaintCloth(canvas);
             PaintPlainBackground(canvas);
             PaintFolds(canvas, 23 + variant * 100);
             PaintCollar(canvas, false);
         });
-        PaintPatch(canvas, KitMap.Sleeve, () => PaintSleeve(canvas));
-        PaintPatch(canvas, KitMap.Shorts, () => PaintShorts(canvas));
-        PaintPatch(canvas, KitMap.Sock, () => PaintSock(canvas));
-        PaintPatch(canvas, KitMap.Boot, () => PaintBoot(canvas));
-        PaintPatch(canvas, KitMap.Glove, () => PaintGlove(canvas));
-        PaintPatch(canvas, KitMap.Inside, () =>
+        PaintRegion(canvas, KitMap.Sleeve, () => PaintSleeve(canvas));
+        PaintRegion(canvas, KitMap.Shorts, () => PaintShorts(canvas));
+        PaintRegion(canvas, KitMap.Sock, () => PaintSock(canvas));
+        PaintRegion(canvas, KitMap.Boot, () => PaintBoot(canvas));
+        PaintRegion(canvas, KitMap.Glove, () => PaintGlove(canvas));
+        PaintRegion(canvas, KitMap.Inside, () =>
         {
             DrawBar(canvas, 0, 0, 0.5f, 1, Images.Lerp(Color("shirt"), SKColors.Black, inside));
             DrawBar(canvas, 0.5f, 0, 1, 1, Images.Lerp(Color("shorts"), SKColors.Black, inside));
@@ -74,14 +74,14 @@ sealed class Kit
     }
 
     /// <summary>Paints a part of the texture, in metres of cloth.</summary>
-    static void PaintPatch(SKCanvas canvas, int region, Action paint)
+    static void PaintRegion(SKCanvas canvas, int region, Action paint)
     {
-        KitPatch patch = KitMap.Patches[region];
+        TextureRegion area = KitMap.Regions[region];
         canvas.Save();
-        canvas.ClipRect(new SKRect(patch.Left * size, patch.Top * size, patch.Right * size, patch.Bottom * size));
-        float sx = (patch.Right - patch.Left) * size / (patch.X1 - patch.X0),
-            sy = (patch.Bottom - patch.Top) * size / (patch.Y1 - patch.Y0);
-        canvas.Concat(new SKMatrix(sx, 0, patch.Left * size - patch.X0 * sx, 0, sy, patch.Top * size - patch.Y0 * sy, 0, 0, 1));
+        canvas.ClipRect(new SKRect(area.Left * size, area.Top * size, area.Right * size, area.Bottom * size));
+        float sx = (area.Right - area.Left) * size / (area.X1 - area.X0),
+            sy = (area.Bottom - area.Top) * size / (area.Y1 - area.Y0);
+        canvas.Concat(new SKMatrix(sx, 0, area.Left * size - area.X0 * sx, 0, sy, area.Top * size - area.Y0 * sy, 0, 0, 1));
         paint();
         canvas.Restore();
     }

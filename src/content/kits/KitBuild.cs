@@ -9,7 +9,7 @@ static class KitBuild
     public static IEnumerable<string> Sources(string content) =>
     [
         .. Directory.EnumerateFiles(Path.Combine(content, "kits")), .. SquadFiles(content), .. ExtrasBuild.Sources(content),
-        StrokeFont.Source(content), ShirtTable(content),
+        StrokeFont.SourceFile(content), ShirtTable(content),
     ];
 
     static IEnumerable<string> SquadFiles(string content) => Directory.EnumerateFiles(Path.Combine(content, "squads"));
@@ -25,12 +25,12 @@ static class KitBuild
         Faults.RunAll(
         [
             .. kits.Select(kit => (Action)(() => kit.Write(Path.Combine(models, "Shirt")))),
-            () => Badges.WriteNumbers(letters, Path.Combine(models, "Number", "Low")),
+            () => KitPrints.WriteNumbers(letters, Path.Combine(models, "Number", "Low")),
             () =>
             {
-                for (int i = 1; i < 100; i++) Badges.WriteNumber(letters, i, Path.Combine(models, "Number", "High"), 256);
+                for (int i = 1; i < 100; i++) KitPrints.WriteNumber(letters, i, Path.Combine(models, "Number", "High"), 256);
             },
-            () => Badges.WriteAlphabet(letters, Path.Combine(models, "letters")),
+            () => KitPrints.WriteAlphabet(letters, Path.Combine(models, "letters")),
             .. Crests(content, letters, kits, Path.Combine(models, "Logo_n"), Path.Combine(build, "ui", "CrestAtlasAl")),
         ]);
     }
@@ -53,10 +53,10 @@ static class KitBuild
             Squad? club = clubs.GetValueOrDefault(kind);
             string sign = club?.Name[..1] ?? "V";
             SKColor shirt = shirts[club?.Shirts[0] ?? 1];
-            yield return () => Badges.WriteCrest(letters, name, kind, sign, shirt, onShirts, 128);
-            yield return () => Badges.WriteCrest(letters, name, kind, sign, shirt, inMenus, 256);
+            yield return () => KitPrints.WriteCrest(letters, name, kind, sign, shirt, onShirts, 128);
+            yield return () => KitPrints.WriteCrest(letters, name, kind, sign, shirt, inMenus, 256);
         }
-        yield return () => Badges.WriteCrest(letters, "club_2113", 0, "V", shirts[1], inMenus, 256);
+        yield return () => KitPrints.WriteCrest(letters, "club_2113", 0, "V", shirts[1], inMenus, 256);
     }
 
     /// <summary>Reports the shirts of a table for which there is no kit.</summary>
@@ -67,7 +67,7 @@ static class KitBuild
         foreach (string column in (string[])["ShirtType", "KeeperType"])
             foreach (string kit in rows[1..].Select(row => row[Array.IndexOf(rows[0], column)]).Distinct())
                 faults.Expect(kits.Contains(kit), $"tables/TeamShirt.txt: kits/kits.txt has no {kit}");
-        faults.Check();
+        faults.ThrowIfAny();
     }
 
     /// <summary>The rows of the table, below its column names.</summary>

@@ -1,22 +1,14 @@
-using System.Numerics;
-
 namespace Content;
 
-/// <summary>The part of a kit's texture that shows one piece of clothing, and the metres of cloth that it covers.</summary>
-readonly record struct KitPatch(float Left, float Top, float Right, float Bottom, float X0, float Y0, float X1, float Y1)
-{
-    public Vector2 Uv(float x, float y) => new(
-        Math.Clamp(Left + (Right - Left) * (x - X0) / (X1 - X0), Left + 0.002f, Right - 0.002f),
-        Math.Clamp(Top + (Bottom - Top) * (y - Y0) / (Y1 - Y0), Top + 0.002f, Bottom - 0.002f));
-}
-
+/// <summary>Where the texture of a kit shows each piece of clothing.</summary>
 static class KitMap
 {
+    /// <summary>Indexes of `Regions`. `Inside`: the dark inside of shirt and shorts, seen through their openings.</summary>
     public const int Front = 0, Back = 1, Sleeve = 2, Shorts = 3, Sock = 4, Boot = 5, Glove = 6, Inside = 7;
 
-    public static readonly KitPatch[] Patches =
+    public static readonly TextureRegion[] Regions =
     [
-        // Heights are above the ground. Front and back are seen from outside.
+        // Front and back of the shirt, as seen from outside. Heights are above the ground.
         new(0, 0, 0.5f, 0.5f, -0.25f, 1.57f, 0.25f, 0.82f),
         new(0.5f, 0, 1, 0.5f, -0.25f, 1.57f, 0.25f, 0.82f),
         // Distances from the shoulder down. The outer side is on the right.

@@ -60,7 +60,7 @@ static class LessonBuild
             try { new Engine.Dialogue().Read(File.ReadAllText(dialogue), Path.GetRelativePath(content, dialogue)); }
             catch (InvalidDataException fault) { faults.Add(fault.Message); }
         }
-        faults.Check();
+        faults.ThrowIfAny();
         Copy(Path.Combine(content, "guides"), Path.Combine(build, "guideprefab"));
         Copy(Path.Combine(content, "story"), Path.Combine(build, "story"));
     }

@@ -112,10 +112,13 @@ sealed class MeshBuilder
     public Mesh ToMesh() =>
         new() { Vertices = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles] };
 
-    public void Write(string file)
+    public void Write(string file) => Write(ToMesh(), file);
+
+    /// <summary>Writes a mesh to a file, whose name gets the extension .mesh.</summary>
+    public static void Write(Mesh mesh, string file)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         using FileStream stream = File.Create(file + ".mesh");
-        ToMesh().Write(stream);
+        mesh.Write(stream);
     }
 }

@@ -7,7 +7,7 @@ namespace Content;
 /// skin, blue up to a half the lips, and above that the white of the eyes and the teeth. The face is on the left. On the right
 /// are, from top to bottom, the mouth of a cheering player, the fading edge of short hair, and the strands of long
 /// hair.</summary>
-sealed class FaceTexture(string[] line, int kind)
+sealed class FaceTexture(string[] line, int seed)
 {
     readonly string look = line[6];
     readonly FaceTraits traits = FaceTraits.Of(line);
@@ -42,7 +42,7 @@ sealed class FaceTexture(string[] line, int kind)
         {
             this.canvas = canvas;
             canvas.Scale(size);
-            PaintWithin(new(0, 0, Head.FacePatch.Right, 1), 0, 0, () => Paint(false));
+            PaintWithin(new(0, 0, Head.FaceRegion.Right, 1), 0, 0, () => Paint(false));
             PaintWithin(cheeringMouth, cheerX, cheerY, () => Paint(true));
             PaintHairFade();
             PaintStrands();
@@ -51,11 +51,11 @@ sealed class FaceTexture(string[] line, int kind)
     /// <summary>Paints in metres of the face.</summary>
     void PaintWithin(SKRect part, float x, float y, Action paint)
     {
-        KitPatch patch = Head.FacePatch;
-        float sx = (patch.Right - patch.Left) / (patch.X1 - patch.X0), sy = 1 / (patch.Y1 - patch.Y0);
+        TextureRegion area = Head.FaceRegion;
+        float sx = (area.Right - area.Left) / (area.X1 - area.X0), sy = 1 / (area.Y1 - area.Y0);
         canvas.Save();
         canvas.ClipRect(part);
-        canvas.Concat(new SKMatrix(sx, 0, x - patch.X0 * sx, 0, sy, y - patch.Y0 * sy, 0, 0, 1));
+        canvas.Concat(new SKMatrix(sx, 0, x - area.X0 * sx, 0, sy, y - area.Y0 * sy, 0, 0, 1));
         paint();
         canvas.Restore();
     }
@@ -126,7 +126,7 @@ sealed class FaceTexture(string[] line, int kind)
     /// above the chin.</summary>
     void PaintHollows()
     {
-        float age = isYoung ? 0 : kind * 7 % 5 / 4f;
+        float age = isYoung ? 0 : seed * 7 % 5 / 4f;
         DrawOval(0.0305f, 1.6635f, 0.021f, 0.0115f, Shade(200, 0.0045f));
         DrawOval(0.0165f, 1.664f, 0.0055f, 0.008f, Shade(190, 0.003f));
         DrawOval(0.056f, 1.6195f, 0.013f, 0.02f, Shade(222, 0.008f));
@@ -145,7 +145,7 @@ sealed class FaceTexture(string[] line, int kind)
     /// <summary>Stubble or a beard, from the ears around the mouth.</summary>
     void PaintBeard()
     {
-        byte thick = (byte)(look switch { "beard" or "chin" => 225, "stubble" => 95, "boy" => 0, _ => 10 + kind * 9 % 22 });
+        byte thick = (byte)(look switch { "beard" or "chin" => 225, "stubble" => 95, "boy" => 0, _ => 10 + seed * 9 % 22 });
         using SKPath jaw = look == "chin" ? GoateeOutline() : Jaw();
         using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
         canvas.DrawPath(jaw, hair);
@@ -164,7 +164,7 @@ sealed class FaceTexture(string[] line, int kind)
         using SKPaint roots = Soft(255, 200, 0, 200, 0.0025f);
         canvas.DrawPath(forehead, roots);
         // Single hairs make the edge irregular.
-        Random random = new(kind * 13 + 1);
+        Random random = new(seed * 13 + 1);
         for (int i = 0; i < 150; i++)
         {
             float x = -0.062f + 0.124f * random.NextSingle(), chance = random.NextSingle(),
@@ -215,7 +215,7 @@ sealed class FaceTexture(string[] line, int kind)
     /// <summary>Single hairs along the edge of the beard, some of them beyond it.</summary>
     void PaintBeardEdge(SKPath jaw, byte thick)
     {
-        Random random = new(kind * 7 + 5);
+        Random random = new(seed * 7 + 5);
         using SKPathMeasure edge = new(jaw);
         for (int i = 0; i < 260; i++)
         {
@@ -229,7 +229,7 @@ sealed class FaceTexture(string[] line, int kind)
     /// <summary>Light and dark hairs of the beard.</summary>
     void PaintBeardHairs(SKPath jaw)
     {
-        Random random = new(kind * 7 + 6);
+        Random random = new(seed * 7 + 6);
         canvas.Save();
         canvas.ClipPath(jaw, antialias: true);
         for (int i = 0; i < 1100; i++)
@@ -291,7 +291,7 @@ sealed class FaceTexture(string[] line, int kind)
         canvas.Save();
         canvas.ClipPath(lids, antialias: true);
         float iris = side * eye;
-        byte colour = (byte)(46 + kind * 17 % 34);
+        byte colour = (byte)(46 + seed * 17 % 34);
         DrawOval(iris, y + 0.0004f, 0.0061f, 0.0061f, Soft(24, 0, 255, 255, 0.0003f), false);
         DrawOval(iris, y, 0.0048f, 0.0048f, Soft(colour, 0, 255, 255, 0.0006f), false);
         DrawOval(iris, y + 0.0004f, 0.0024f, 0.0024f, Soft(8, 0, 255, 255, 0.0003f), false);
@@ -312,7 +312,7 @@ sealed class FaceTexture(string[] line, int kind)
     /// <summary>A brow of single hairs, thick at the nose and thin at its end. Those of women are thinner and higher.</summary>
     void PaintBrow(int side)
     {
-        float higher = isWoman ? 0.003f : 0.0008f * (kind % 3 - 1), thick = (isWoman ? 0.0021f : 0.0036f) * traits.Brows;
+        float higher = isWoman ? 0.003f : 0.0008f * (seed % 3 - 1), thick = (isWoman ? 0.0021f : 0.0036f) * traits.Brows;
         using SKPath brow = new();
         brow.MoveTo(side * 0.0135f, 1.6755f + higher);
         brow.QuadTo(side * 0.034f, 1.6815f + higher + thick, side * 0.0525f, 1.6745f + higher);
@@ -320,7 +320,7 @@ sealed class FaceTexture(string[] line, int kind)
         brow.Close();
         using SKPaint hair = Soft(255, 205, 0, 205, 0.001f);
         canvas.DrawPath(brow, hair);
-        Random random = new(kind * 31 + 7);
+        Random random = new(seed * 31 + 7);
         for (int i = 0; i < 26; i++)
         {
             float at = i / 25f, x = 0.014f + 0.037f * at,
@@ -342,7 +342,7 @@ sealed class FaceTexture(string[] line, int kind)
         canvas.DrawRect(fade, paint);
         canvas.Save();
         canvas.ClipRect(fade);
-        Random random = new(kind + 11);
+        Random random = new(seed + 11);
         for (int i = 0; i < 150; i++)
         {
             float x = fade.Left + fade.Width * random.NextSingle(), down = fade.Top + fade.Height * 0.75f * random.NextSingle();
@@ -356,7 +356,7 @@ sealed class FaceTexture(string[] line, int kind)
     void PaintStrands()
     {
         const int count = 330;
-        Random random = new(kind + 3);
+        Random random = new(seed + 3);
         using SKPaint ground = new() { Color = new(150, 0, 0) };
         canvas.DrawRect(strands, ground);
         canvas.Save();

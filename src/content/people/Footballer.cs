@@ -53,9 +53,9 @@ sealed class Footballer
 
         void WritePrint(string suffix, Func<Surface, Mesh> print)
         {
-            Write(print(cloth.Close), $"{inMenus}_{suffix}");
+            MeshBuilder.Write(print(cloth.Close), $"{inMenus}_{suffix}");
             if (isForMenus) return;
-            foreach (var (size, ending) in cloth.OnPitch) Write(print(size), $"{onPitch}_{suffix}{ending}");
+            foreach (var (size, ending) in cloth.OnPitch) MeshBuilder.Write(print(size), $"{onPitch}_{suffix}{ending}");
         }
     }
 
@@ -166,36 +166,29 @@ sealed class Footballer
             (_, p) => new(0.5f + rig.ToBone(Shoulder, p).Z * 4, (top - rig.ToBone(Shoulder, p).Y) / 0.05f));
     }
 
-    void Save(Surface surface, string file, bool cloth) => Write(Make(surface, null, cloth, 0, Uv), file);
-
-    static void Write(Mesh mesh, string file)
-    {
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        using FileStream stream = File.Create(file + ".mesh");
-        mesh.Write(stream);
-    }
+    void Save(Surface surface, string file, bool cloth) => MeshBuilder.Write(Make(surface, null, cloth, 0, Uv), file);
 
     Vector2 Uv(int region, Vector p)
     {
         Vector own = p with { X = MathF.Abs(p.X) };
-        KitPatch patch = KitMap.Patches[region];
+        TextureRegion area = KitMap.Regions[region];
         switch (region)
         {
-            case KitMap.Front: return patch.Uv(p.X, p.Y);
-            case KitMap.Back: return patch.Uv(-p.X, p.Y);
+            case KitMap.Front: return area.Uv(p.X, p.Y);
+            case KitMap.Back: return area.Uv(-p.X, p.Y);
             case KitMap.Sleeve:
                 Vector upper = rig.ToBone(Shoulder, own), lower = rig.ToBone(Elbow, own);
-                if (lower.Y < 0 && upper.Y < -0.2f) return patch.Uv(lower.X, 0.29f - lower.Y);
+                if (lower.Y < 0 && upper.Y < -0.2f) return area.Uv(lower.X, 0.29f - lower.Y);
                 // Stripes run straight down, however wide the sleeve is.
                 const float sleeveRadius = 0.064f;
-                return patch.Uv(upper.X * sleeveRadius / MathF.Max(0.03f, new Vector2(upper.X, upper.Z).Length()), -upper.Y);
+                return area.Uv(upper.X * sleeveRadius / MathF.Max(0.03f, new Vector2(upper.X, upper.Z).Length()), -upper.Y);
             case KitMap.Shorts:
                 float down = rig.ToBone(Thigh, own).Y;
-                return patch.Uv(down < 0 ? Math.Max(0, rig.ToBone(Thigh, own).X + 0.095f) : own.X, 0.91f + down);
-            case KitMap.Sock: return patch.Uv(rig.ToBone(Knee, own).X, rig.ToBone(Knee, own).Y);
-            case KitMap.Boot: return patch.Uv(rig.ToBone(Ankle, own).Z, rig.ToBone(Ankle, own).Y);
-            case KitMap.Glove: return patch.Uv(rig.ToBone(Elbow, own).Z, rig.ToBone(Elbow, own).Y);
-            default: return patch.Uv(p.Y < 0.7f ? 0.75f : 0.25f, 0.5f);
+                return area.Uv(down < 0 ? Math.Max(0, rig.ToBone(Thigh, own).X + 0.095f) : own.X, 0.91f + down);
+            case KitMap.Sock: return area.Uv(rig.ToBone(Knee, own).X, rig.ToBone(Knee, own).Y);
+            case KitMap.Boot: return area.Uv(rig.ToBone(Ankle, own).Z, rig.ToBone(Ankle, own).Y);
+            case KitMap.Glove: return area.Uv(rig.ToBone(Elbow, own).Z, rig.ToBone(Elbow, own).Y);
+            default: return area.Uv(p.Y < 0.7f ? 0.75f : 0.25f, 0.5f);
         }
     }
 

@@ -26,7 +26,7 @@ sealed class Head
     const float ear = -0.0095f;
     /// <summary>Behind this, the lower part of the neck belongs to the body.</summary>
     const float chin = -0.045f;
-    public static readonly KitPatch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
+    public static readonly TextureRegion FaceRegion = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
 
     /// <summary>The face is projected from the front and wrapped around the cheeks, where the distance towards the ear
     /// counts.</summary>
@@ -34,7 +34,7 @@ sealed class Head
     {
         float back = MathF.Max(0, p.Z + 0.058f), around = 0.5f * back * back / (back + 0.012f),
             aside = SmoothStep(0, 0.03f, back) * (1 / width - 1);
-        return FacePatch.Uv(p.X * (1 + aside) + MathF.Sign(p.X) * around, p.Y);
+        return FaceRegion.Uv(p.X * (1 + aside) + MathF.Sign(p.X) * around, p.Y);
     }
 
     public Head(Skeleton rig, string[] line)
@@ -193,8 +193,7 @@ sealed class Head
         {
             Surface all = MeshSimplifier.Simplify(skin, faces, Care);
             all.Add(MeshSimplifier.Simplify(locks, hairs, Care));
-            using FileStream stream = File.Create(Path.Combine(folder, Name + ending + ".mesh"));
-            Make(all).Write(stream);
+            MeshBuilder.Write(Make(all), Path.Combine(folder, Name + ending));
         }
     }
 

@@ -23,9 +23,9 @@ static class ExtrasBuild
             if (file.EndsWith(".txt", StringComparison.Ordinal))
                 faults.Expect(File.ReadAllText(file).Split("\n----\n").All(half => half.Trim().Split('\n').Length <= maxLines),
                     $"new/{Path.GetFileName(file)} has more than {maxLines} lines in one language.");
-            File.Copy(file, output.Add(Path.Combine(Engine.UpdatePaths.New, Path.GetFileName(file))), true);
+            File.Copy(file, output.Add(Path.Combine(Engine.UpdatePaths.ExtrasFolder, Path.GetFileName(file))), true);
         }
         output.DeleteStale();
-        faults.Check();
+        faults.ThrowIfAny();
     }
 }

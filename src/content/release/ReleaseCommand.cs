@@ -54,7 +54,7 @@ static class ReleaseCommand
             throw new ContentException($"\"{version}\" is not a version. Use two numbers, like 1.13.");
         using ECDsa key = ECDsa.Create();
         key.ImportFromPem(privateKey);
-        string updates = Path.Combine(www, Engine.UpdatePaths.Folder + parts[0]), target = Path.Combine(updates, version),
+        string updates = Path.Combine(www, Engine.UpdatePaths.FolderPrefix + parts[0]), target = Path.Combine(updates, version),
             staging = target + ".new";
         if (Directory.Exists(target))
             throw new ContentException($"Version {version} is already released: players who have it would not get the changes.");
@@ -73,7 +73,7 @@ static class ReleaseCommand
         // The program comes first: if it is missing, the version is not published yet and can be made again.
         if (program != null)
             for (int older = 1; older < int.Parse(parts[0], CultureInfo.InvariantCulture); older++)
-                PublishProgram(Path.Combine(www, $"{Engine.UpdatePaths.Folder}{older}"), version, program, staging, key);
+                PublishProgram(Path.Combine(www, $"{Engine.UpdatePaths.FolderPrefix}{older}"), version, program, staging, key);
         Directory.Move(staging, target);
         Engine.AtomicFile.Write(Path.Combine(updates, Engine.UpdatePaths.Version), version + "\n");
         return target;
@@ -95,7 +95,7 @@ static class ReleaseCommand
         if (Directory.Exists(staging)) Directory.Delete(staging, true);
         Directory.CreateDirectory(staging);
         ProgramPackage.Write(Path.Combine(staging,
-            string.Format(CultureInfo.InvariantCulture, Engine.UpdatePaths.Program, version)), program, content);
+            string.Format(CultureInfo.InvariantCulture, Engine.UpdatePaths.ProgramFormat, version)), program, content);
         Sign(staging, version, key);
         if (Directory.Exists(target)) Directory.Delete(target, true);
         Directory.Move(staging, target);

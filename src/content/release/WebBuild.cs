@@ -17,6 +17,6 @@ static class WebBuild
             File.Copy(file, output.Add(name), true);
         }
         output.DeleteStale();
-        faults.Check();
+        faults.ThrowIfAny();
     }
 }

@@ -7,10 +7,10 @@ static class LayoutBuild
     [
         .. Directory.EnumerateFiles(Path.Combine(content, "shaders")),
         .. Directory.EnumerateFiles(Path.Combine(content, "scene", "layouts"), "*", SearchOption.AllDirectories),
-        MoodsFile(content),
+        SceneVariantsFile(content),
     ];
 
-    static string MoodsFile(string content) => Path.Combine(content, "scene", "moods.txt");
+    static string SceneVariantsFile(string content) => Path.Combine(content, "scene", "variants.txt");
 
     public static void Run(string content, string build)
     {
@@ -18,7 +18,7 @@ static class LayoutBuild
         Copy(Path.Combine(content, "shaders"), "shaders", ".glsl", output);
         Copy(Path.Combine(content, "scene", "layouts"), "", ".txt", output);
         output.DeleteStale();
-        WriteMoods(MoodsFile(content), Path.Combine(build, "SceneBattle_"));
+        WriteSceneVariants(SceneVariantsFile(content), Path.Combine(build, "SceneBattle_"));
         // The engine switches to simpler meshes by itself, so all quality levels share a template.
         string models = Path.Combine(build, "PlayerModel");
         foreach (var (template, endings) in new[]
@@ -39,18 +39,18 @@ static class LayoutBuild
     }
 
     /// <summary>Writes copies of the match's scene in which some lines are changed, such as `SceneBattle_evening`.</summary>
-    static void WriteMoods(string file, string scenes)
+    static void WriteSceneVariants(string file, string scenes)
     {
-        ILookup<string, string> moods = File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
+        ILookup<string, string> variants = File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
             .ToLookup(line => line.Split(' ')[0], line => line[line.IndexOf(' ')..].Trim());
-        foreach (string name in moods.Select(mood => mood.Key).Append("small_evening"))
+        foreach (string name in variants.Select(variant => variant.Key).Append("small_evening"))
         {
             string[] scene = File.ReadAllLines(scenes + "new.txt");
-            foreach (string change in name.Split('_').SelectMany(mood => moods[mood]))
+            foreach (string change in name.Split('_').SelectMany(part => variants[part]))
             {
                 string node = change[0] == '"' ? change[..(change.IndexOf('"', 1) + 1)] : change.Split(' ')[0];
                 int line = Array.FindIndex(scene, text => text.TrimStart().StartsWith(node + " "));
-                if (line < 0) throw new ContentException($"scene/moods.txt: the scene has no {node}");
+                if (line < 0) throw new ContentException($"scene/variants.txt: the scene has no {node}");
                 scene[line] += " " + change[node.Length..].Trim();
             }
             File.WriteAllLines(scenes + name + ".txt", scene);

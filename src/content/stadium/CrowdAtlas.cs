@@ -28,7 +28,7 @@ static class CrowdAtlas
     public static void Write(string file, Skeleton rig)
     {
         Spectator.Activity[] all = Enum.GetValues<Spectator.Activity>();
-        int standing = all.Length - Spectator.Sitting, rows = (Spectator.Sitting + standing * 2) * spriteHeight;
+        int standing = all.Length - Spectator.SeatedCount, rows = (Spectator.SeatedCount + standing * 2) * spriteHeight;
         using SKBitmap bitmap =
             new(new SKImageInfo(Count * spriteWidth, rows + rowHeight * 5, SKColorType.Rgba8888, SKAlphaType.Premul));
         Parallel.For(0, Count * all.Length, i => Draw(bitmap, rig, i % Count, all[i / Count]));
@@ -43,9 +43,9 @@ static class CrowdAtlas
     }
 
     /// <summary>Top and height of an activity's sprite in the atlas.</summary>
-    static (int Top, int Height) SpriteArea(Spectator.Activity activity) => (int)activity is var i && i < Spectator.Sitting
+    static (int Top, int Height) SpriteArea(Spectator.Activity activity) => (int)activity is var i && i < Spectator.SeatedCount
         ? (i * spriteHeight, spriteHeight)
-        : ((i * 2 - Spectator.Sitting) * spriteHeight, spriteHeight * 2);
+        : ((i * 2 - Spectator.SeatedCount) * spriteHeight, spriteHeight * 2);
 
     static void Draw(SKBitmap bitmap, Skeleton rig, int index, Spectator.Activity activity)
     {

@@ -101,8 +101,7 @@ static class PitchObjects
                 mesh.Uvs[i] =
                     new(Vector3.Distance(mesh.Vertices[i] with { Y = 0 }, from) / metresPerRepeat,
                         mesh.Vertices[i].Y > 0.5f ? top : bottom);
-            using FileStream stream = File.Create(Path.Combine(folder, name + ".mesh"));
-            mesh.Write(stream);
+            MeshBuilder.Write(mesh, Path.Combine(folder, name));
             backs.AddQuad(to + outward * 0.3f, to + up + lean, from + up + lean, from + outward * 0.3f);
         }
         backs.Write(Path.Combine(folder, "boards_back"));

@@ -11,7 +11,7 @@ sealed class Spectator
     /// <summary>Activities, in the order of their sprites. The first four are seated, the others standing.</summary>
     public enum Activity { Watch, OpenHands, Clap, Despair, Cheer, Punch }
 
-    public const int Sitting = 4;
+    public const int SeatedCount = 4;
 
     /// <summary>Positions of elbow and wrist on the left side.</summary>
     readonly record struct Arm(Vector Elbow, Vector Wrist);
@@ -75,7 +75,7 @@ sealed class Spectator
             Skeleton.About(Vector.UnitY, RandomBetween(-25, 25))
                 * Skeleton.About(Vector.UnitX, activity == Activity.Despair ? 22 : 4);
         var (style, wears) = people[index];
-        bool woman = style is "bob" or "long", bearded = !woman && random.Next(3) == 0, sits = (int)activity < Sitting;
+        bool woman = style is "bob" or "long", bearded = !woman && random.Next(3) == 0, sits = (int)activity < SeatedCount;
         hips = sits ? 0.46f : 0.94f;
         var (left, right) = arms[(int)activity][index % arms[(int)activity].Length];
 

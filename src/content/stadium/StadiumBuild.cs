@@ -5,7 +5,7 @@ static class StadiumBuild
 {
     public static IEnumerable<string> Sources(string content) =>
     [
-        Path.Combine(content, "rig.txt"), StrokeFont.Source(content), .. new[] { "stadium.txt", "adverts.txt" }
+        Path.Combine(content, "rig.txt"), StrokeFont.SourceFile(content), .. new[] { "stadium.txt", "adverts.txt" }
             .Select(file => Path.Combine(content, "scene", file)),
     ];
 

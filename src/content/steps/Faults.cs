@@ -15,7 +15,7 @@ sealed class Faults
         if (!condition) faults.Add(error);
     }
 
-    public void Check()
+    public void ThrowIfAny()
     {
         if (faults.Count > 0) throw new ContentException(string.Join(Environment.NewLine, faults));
     }

@@ -14,9 +14,9 @@ static class TableBuild
     {
         var faults = new Faults();
         Config.Table table = ReadTables(Files(content, "tables"), faults);
-        faults.Check();
+        faults.ThrowIfAny();
         TableCheck.Check(table, faults);
-        faults.Check();
+        faults.ThrowIfAny();
         try
         {
             table.Index();
@@ -32,7 +32,7 @@ static class TableBuild
         List<FormationEntry[]> slots = [];
         foreach ((string name, string text) in formations)
             if (SquadCheck.Formation(table, $"formations/{name}", text, faults) is { } formation) slots.Add(formation);
-        faults.Check();
+        faults.ThrowIfAny();
         Dictionary<int, string> players = [], clubs = [];
         foreach ((string name, string text) in squads)
         {
@@ -44,7 +44,7 @@ static class TableBuild
             if (duplicate != 0)
                 faults.Add($"squads/{name}: squads/{players[duplicate]} already has a player {duplicate}; change the ID");
         }
-        faults.Check();
+        faults.ThrowIfAny();
 
         string tables = Path.Combine(build, Config.Table.FileName);
         Directory.CreateDirectory(Path.GetDirectoryName(tables)!);

@@ -33,7 +33,7 @@ static class UiBuild
         File.Copy(Path.Combine(content, "controls.txt"), output.Add("controls.txt"), true);
         output.DeleteStale();
         TryLayouts(build, layouts, faults);
-        faults.Check();
+        faults.ThrowIfAny();
     }
 
     /// <summary>Instantiates each layout once and reports everything that it lacks.</summary>

@@ -15,7 +15,7 @@ public static class Assets
     static readonly Dictionary<string, List<string>> files = new(StringComparer.OrdinalIgnoreCase);
     static readonly List<string> folders = [];
 
-    /// <summary>Files in folders added later take precedence.</summary>
+    /// <summary>Makes the files of a folder available. Those in folders added later take precedence.</summary>
     public static void AddFolder(string folder)
     {
         folder = Path.GetFullPath(folder);
@@ -133,7 +133,7 @@ public static class Assets
         return stream == null ? null : new StreamReader(stream).ReadToEnd();
     }
 
-    /// <summary>Creates the tree that a layout describes, below the parent or else the scene.</summary>
+    /// <summary>Creates the tree that a layout describes, below `parent`, or below the scene if there is none.</summary>
     public static Node? Make(string address, Node? parent = null) => Load<Layout>(address)?.Make(parent);
 
     /// <summary>Returns the names of all assets in a folder, in the same order on every machine.</summary>

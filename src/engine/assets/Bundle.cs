@@ -12,7 +12,8 @@ public sealed class Bundle
 
     Bundle(string[] folders, string[] files) => (this.folders, pending) = (folders, new(files));
 
-    /// <summary>Returns `null` if the folders are empty.</summary>
+    /// <summary>Creates a bundle of all files in these folders; `Load` then reads them. Returns `null` if there are
+    /// none.</summary>
     public static Bundle? Open(params string[] folders)
     {
         string[] files = [.. folders.SelectMany(Assets.List)];

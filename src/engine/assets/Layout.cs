@@ -65,7 +65,7 @@ public sealed class Layout
         }
         return layout;
 
-        // The steps of a motion are on the lines below it.
+        // Parses a line that starts with a colon. For a motion, returns the list for its steps, which are on the lines below.
         List<string[]>? ParseDirective(Line node, List<string> words)
         {
             switch (words[0])
@@ -123,7 +123,7 @@ public sealed class Layout
         if (hasWord) EndWord();
         return words;
 
-        // "#ccc" is a colour, "# ccc" a comment.
+        // Adds the word to the list. Returns true if it begins a comment: "#ccc" is a colour, "# ccc" a comment.
         bool EndWord()
         {
             string text = word.ToString();
@@ -210,12 +210,13 @@ public sealed class Layout
         }
         var component = (Component)Activator.CreateInstance(found, true)!;
         node.Attach(component);
-        // Without a position it goes to the parent's top left corner, even if the parent's pivot is elsewhere.
+        // A widget without a position goes to the parent's top left corner, even if the parent's pivot is elsewhere.
         if (component is Widget widget && node.Position == default) widget.At = default;
         return component;
     }
 
-    /// <summary>Adds a rule for some pages of this node or of one above it.</summary>
+    /// <summary>Adds settings that apply while one of the named pages is active. The pages belong to this node or to one above
+    /// it.</summary>
     void AddPageRule(string name, string[] names, List<(string Key, string Value)> settings, Node node, Line line)
     {
         if (node.FindUpwards<Widget>(widget => widget.FindPages(name) != null)?.FindPages(name) is not { } pages)

@@ -28,7 +28,7 @@ sealed class PropertyAccessor
         Type = info is PropertyInfo property ? property.PropertyType : ((FieldInfo)info).FieldType;
     }
 
-    /// <summary>A value of the material's shader.</summary>
+    /// <summary>Accesses a value of the material's shader.</summary>
     PropertyAccessor(Material material, string name)
     {
         owner = material;
@@ -54,7 +54,7 @@ sealed class PropertyAccessor
         return found;
     }
 
-    /// <summary>Finds a member of the target. For a node: its own, else that of the first component that has one.</summary>
+    /// <summary>Finds a property by its path. A node's own properties come first, then those of its components.</summary>
     internal static PropertyAccessor? Find(object target, string path)
     {
         string[] names = path.Split('.');
@@ -172,7 +172,8 @@ sealed class PropertyAccessor
         return null;
     }
 
-    /// <summary>Finds the method that "ClickToSkip.OnClickToSkip" names, in the nearest such component here or above.</summary>
+    /// <summary>Finds the method for a text like "ClickToSkip.OnClickToSkip", in the nearest component of this class, here or
+    /// above.</summary>
     static Action? FindMethod(string text, Node at)
     {
         if (text.Split('.') is [var type, var name])

@@ -117,13 +117,13 @@ static unsafe class Batches
         instanceTable[row + 3] = material.Color;
         instanceTable[row + 4] = GetTiling(material);
         row += 5;
-        foreach (ref readonly ShaderFile.Value value in item.File.Values.AsSpan())
+        foreach (ref readonly ShaderFile.Parameter value in item.File.Parameters.AsSpan())
             if (value.IsPerInstance) instanceTable[row++] = GetValue(material, value);
     }
 
     static Vector4 GetTiling(Material material) => new(material.Tiling, material.Offset.X, material.Offset.Y);
 
-    static Vector4 GetValue(Material material, in ShaderFile.Value value) =>
+    static Vector4 GetValue(Material material, in ShaderFile.Parameter value) =>
         material.Values.TryGetValue(value.Name, out Vector4 own) || Material.Global.Values.TryGetValue(value.Name, out own)
             ? own : value.Default;
 
@@ -154,9 +154,9 @@ static unsafe class Batches
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(all)[batches]) Draw(batch);
     }
 
-    /// <summary>Draws opaque models, with a flush from time to time: a software renderer sets up triangles on one thread and
-    /// fills them on others. The first flush gives them the pitch, which covers a large area with few triangles. Later ones give
-    /// them so many at a time that they are busy while the next are set up.</summary>
+    /// <summary>Draws opaque models, and flushes OpenGL from time to time. A software renderer sets up triangles on one thread
+    /// and fills them on others: each flush hands over some triangles, which keep the other threads busy while the next ones are
+    /// set up. The first flush hands over the pitch, which covers a large area with few triangles.</summary>
     internal static void DrawOpaque(Range batches)
     {
         const int trianglesPerFlush = 12000;
@@ -188,7 +188,7 @@ static unsafe class Batches
         Material material = item.Material;
         if (currentProgram != program) Gl.UseProgram(program.Id);
         currentProgram = program;
-        if (program.View != viewId) SetViewUniforms(program);
+        if (program.LastViewId != viewId) SetViewUniforms(program);
         if (batch.Row >= 0) Gl.Uniform1i(program.FirstRow, batch.Row);
         else
         {
@@ -216,7 +216,7 @@ static unsafe class Batches
 
     static void SetViewUniforms(ShaderProgram program)
     {
-        program.View = viewId;
+        program.LastViewId = viewId;
         ShaderProgram.Set(program.ViewProjection, view.ViewProjection);
         ShaderProgram.Set(program.Eye, view.Eye);
         ShaderProgram.Set(program.Time, (float)(App.Now % 3600));
@@ -224,7 +224,7 @@ static unsafe class Batches
         PlanarShadows.SetUniforms(program);
     }
 
-    static void SetUniform(Material material, in ShaderFile.Value value, int location, int slot)
+    static void SetUniform(Material material, in ShaderFile.Parameter value, int location, int slot)
     {
         if (slot >= 0)
         {

@@ -2,7 +2,7 @@ using System.Drawing;
 
 namespace Engine;
 
-/// <summary>Looks along its node's forward axis.</summary>
+/// <summary>A camera, which looks along its node's forward axis.</summary>
 public sealed class Camera : Component
 {
     internal static readonly List<Camera> All = [];
@@ -13,7 +13,7 @@ public sealed class Camera : Component
     public float Far { get; set; } = 500;
     /// <summary>Above 0: an orthographic camera that shows this height, in metres.</summary>
     public float Height { get; set; }
-    /// <summary>Its viewport in the window, from 0 to 1, measured from the top left corner.</summary>
+    /// <summary>The camera's part of the window, from 0 to 1, measured from the top left corner.</summary>
     public RectangleF View { get; set; } = new(0, 0, 1, 1);
     /// <summary>Bit mask of the layers that it draws.</summary>
     public int Layers { get; set; } = -1;
@@ -50,9 +50,10 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Cameras with a render target come first, as others may show its image.</summary>
+    /// <summary>Compares cameras by the order in which they render. Those with a render target come first, as others may show its
+    /// image.</summary>
     internal static int CompareOrder(Camera a, Camera b) =>
-        (a.Target == null, a.Sorting, a.Age).CompareTo((b.Target == null, b.Sorting, b.Age));
+        (a.Target == null, a.Sorting, a.CreationIndex).CompareTo((b.Target == null, b.Sorting, b.CreationIndex));
 
     internal Vector2 Resolution => Target is { } target ? new(target.Width, target.Height)
         : new(App.Width * View.Width, App.Height * View.Height);
@@ -70,7 +71,7 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Left-handed, with a depth from -1 to 1, as in OpenGL.</summary>
+    /// <summary>The projection matrix: left-handed, with a depth from -1 to 1, as in OpenGL.</summary>
     internal Matrix4x4 Projection
     {
         get
@@ -85,8 +86,8 @@ public sealed class Camera : Component
         }
     }
 
-    /// <summary>Returns pixels from the top left corner, and as Z the distance from the camera, negative if the point is behind
-    /// it.</summary>
+    /// <summary>Converts a position in the scene to pixels from the top left corner. Z is the distance from the camera, negative
+    /// behind it.</summary>
     public Vector3 ToScreen(Vector3 world)
     {
         Vector3 viewPosition = Vector3.Transform(world, ViewMatrix);
@@ -96,7 +97,8 @@ public sealed class Camera : Component
         return new(corner.X + (clip.X / w + 1) / 2 * pixels.X, corner.Y + (1 - clip.Y / w) / 2 * pixels.Y, viewPosition.Z);
     }
 
-    /// <summary>Returns the point at the distance `screen.Z` from the camera.</summary>
+    /// <summary>Converts pixels from the top left corner to a position in the scene, at the distance `screen.Z` from the
+    /// camera.</summary>
     public Vector3 ToWorld(Vector3 screen)
     {
         Vector2 pixels = Resolution, corner = Target != null ? default : new(View.X * App.Width, View.Y * App.Height);

@@ -36,7 +36,7 @@ public static class Colors
     static Color Unpack(uint value) =>
         new Color(value >> 24, value >> 16 & 255, value >> 8 & 255, value & 255) / 255;
 
-    /// <summary>Returns four bytes, red first in memory.</summary>
+    /// <summary>Packs a colour into four bytes, red first in memory.</summary>
     internal static uint Pack(Color color)
     {
         Color c = Vector4.Clamp(color, Vector4.Zero, Vector4.One) * 255 + new Vector4(0.5f);

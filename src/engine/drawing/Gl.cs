@@ -15,8 +15,8 @@ static unsafe class Gl
     internal const int Texture2D = 0x0DE1, TextureBuffer = 0x8C2A, ArrayBuffer = 0x8892, ElementBuffer = 0x8893;
     internal const int Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9, Renderbuffer = 0x8D41;
     internal const int ColorBit = 0x4000;
-    /// <summary>Includes the stencil, which shares its bytes with the depth: clearing only the depth would have to read every
-    /// pixel first.</summary>
+    /// <summary>Clears depth and stencil, which share their bytes: clearing only the depth would have to read every pixel
+    /// first.</summary>
     internal const int DepthBit = 0x100 | 0x400;
     internal const int Rgba = 0x1908, Rgba8 = 0x8058, Rgba32F = 0x8814, Depth24Stencil8 = 0x88F0;
     internal const int Texture0 = 0x84C0, MagFilter = 0x2800, MinFilter = 0x2801, WrapS = 0x2802, WrapT = 0x2803;

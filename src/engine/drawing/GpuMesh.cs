@@ -71,8 +71,8 @@ sealed unsafe class GpuMesh
         }
     }
 
-    /// <summary>Attributes that the mesh lacks are constant for all its vertices. OpenGL stores constants outside of the vertex
-    /// array, so they are set for each draw call.</summary>
+    /// <summary>Binds the mesh for drawing. Attributes that it lacks are constant for all vertices. OpenGL stores constants
+    /// outside of the vertex array, so they are set again for each draw call.</summary>
     internal void Bind()
     {
         Gl.BindVertexArray(VertexArray);

@@ -12,7 +12,8 @@ public sealed class Light : Component
     /// <summary>Bit mask of the layers that it lights. Models on other layers cast no shadow.</summary>
     public int Layers { get; set; } = -1;
     public bool Shadows { get; set; } = true;
-    /// <summary>The shadow of a roof: the sun reaches the ground where x * X + z * Y is above Z.</summary>
+    /// <summary>The shadow of a roof: a point x, z of the ground is sunny if `x * Shade.X + z * Shade.Y` is above
+    /// `Shade.Z`.</summary>
     public Vector3 Shade { get; set; } = new(0, 0, -1);
     /// <summary>Positions of up to four floodlights. Each of them casts a faint shadow, instead of the single one of the
     /// sun.</summary>

@@ -24,17 +24,17 @@ public sealed class Material
 
     /// <summary>A file of the folder "shaders". The engine contains "Lit", the default, and "Plain", which ignores
     /// light.</summary>
-    public string Shader { get => shader; set { shader = value; Touch(); } }
-    public Texture? Texture { get => texture; set { texture = value; Touch(); } }
+    public string Shader { get => shader; set { shader = value; MarkChanged(); } }
+    public Texture? Texture { get => texture; set { texture = value; MarkChanged(); } }
     public Color Color { get; set; } = Color.One;
     public Vector2 Tiling { get; set; } = Vector2.One;
     public Vector2 Offset { get; set; }
-    public Blend Blend { get => blend; set { blend = value; Touch(); } }
+    public Blend Blend { get => blend; set { blend = value; MarkChanged(); } }
     /// <summary>Whether surfaces are visible from behind, too, as with nets and leaves.</summary>
-    public bool TwoSided { get => twoSided; set { twoSided = value; Touch(); } }
+    public bool TwoSided { get => twoSided; set { twoSided = value; MarkChanged(); } }
     /// <summary>Materials with higher values are drawn later. Those that hide much of a large surface should be drawn before
     /// it.</summary>
-    public int Queue { get => queue; set { queue = value; Touch(); } }
+    public int Queue { get => queue; set { queue = value; MarkChanged(); } }
 
     string shader = "Lit";
     Texture? texture;
@@ -46,11 +46,11 @@ public sealed class Material
     internal readonly Dictionary<string, Texture?> Textures = [];
     int version = 1, keyVersion, keyShader;
     long batchKey;
-    internal void Touch() => version++;
+    internal void MarkChanged() => version++;
 
     /// <summary>Returns the same key for materials that can be drawn in one call: they only differ in colour, tiling and `each`
     /// values.</summary>
-    internal long Group(ShaderFile file)
+    internal long GetBatchKey(ShaderFile file)
     {
         if (keyVersion == version && keyShader == file.Id) return batchKey;
         keyVersion = version;
@@ -58,7 +58,7 @@ public sealed class Material
         HashCode hash = new();
         hash.Add(Blend);
         hash.Add(TwoSided);
-        foreach (ref readonly ShaderFile.Value value in file.Values.AsSpan())
+        foreach (ref readonly ShaderFile.Parameter value in file.Parameters.AsSpan())
         {
             if (value.IsPerInstance) continue;
             if (Values.TryGetValue(value.Name, out Vector4 own)) hash.Add(own);
@@ -77,13 +77,13 @@ public sealed class Material
     {
         if (Values.TryGetValue(name, out Vector4 old) && old == value) return;
         Values[name] = value;
-        Touch();
+        MarkChanged();
     }
 
     public void Set(string name, Texture? value)
     {
         Textures[name] = value;
-        Touch();
+        MarkChanged();
     }
 
     public Vector4 Get(string name) => Values.GetValueOrDefault(name);

@@ -53,7 +53,7 @@ public sealed class Mesh
 
     const uint signature = 0x3148534d;
 
-    /// <summary>Writes a mesh file, as the content tool does and `Assets.Load` reads.</summary>
+    /// <summary>Writes the mesh in the format of .mesh files, which `Assets.Load` reads.</summary>
     public void Write(Stream stream)
     {
         using BinaryWriter writer = new(stream, System.Text.Encoding.UTF8, true);

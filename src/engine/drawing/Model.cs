@@ -38,7 +38,7 @@ public sealed class Model : Component
     public static void Draw(Mesh mesh, Matrix4x4 transform, Material material, int layer = 0) =>
         RenderQueue.DrawOnce(mesh, transform, material, layer);
 
-    // Where its bones are in the instance table, and for which version of it and bind poses they were written.
+    // First row of the bones in the instance table, and the version of the table and the bind poses for which they were written.
     internal long BonesVersion = -1;
     internal Matrix4x4[]? BonesBindPoses;
     internal int BonesRow;

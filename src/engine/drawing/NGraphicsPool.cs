@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Pool of buffers for multisampled render targets. Without a GPU, allocating such memory takes a tenth of a second,
-/// which froze the menus at each first image of a player or view.</summary>
+/// which froze the menus whenever they first showed a player or a view.</summary>
 public static class NGraphicsPool
 {
     const int capacity = 4;
@@ -31,7 +31,7 @@ public static class NGraphicsPool
         if (idle.Count > capacity) Free(0);
     }
 
-    /// <summary>Frees all pooled images. Call when no multisampled images are rendered for a while.</summary>
+    /// <summary>Frees all pooled buffers. Call this when no multisampled images are rendered for a while.</summary>
     public static void Clear()
     {
         while (idle.Count > 0) Free(idle.Count - 1);

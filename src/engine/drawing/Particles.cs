@@ -22,7 +22,8 @@ public sealed class Particles : Component
     public int Burst { get; set; }
     /// <summary>Seconds that it emits particles; 0: until `Stop`.</summary>
     public float Length { get; set; }
-    /// <summary>Minimum and maximum: each particle gets a random value in between.</summary>
+    /// <summary>Lifetime in seconds, speed in m/s and size in metres. Each is a range: a particle gets a random value within
+    /// it.</summary>
     public Vector2 Life { get; set; } = new(1, 1.5f);
     public Vector2 Speed { get; set; } = new(1, 2);
     public Vector2 Size { get; set; } = new(0.1f, 0.2f);
@@ -61,7 +62,7 @@ public sealed class Particles : Component
 
     public void Emit(int number)
     {
-        if (randomState == 0) randomState = (uint)Age * 2654435761u | 1;
+        if (randomState == 0) randomState = (uint)CreationIndex * 2654435761u | 1;
         while (number-- > 0)
         {
             if (count == particles.Length) Array.Resize(ref particles, count * 2);

@@ -3,8 +3,8 @@ namespace Engine;
 /// <summary>Shadows on the ground: models that block the light are flattened onto it, and darken it.</summary>
 static unsafe class PlanarShadows
 {
-    /// <summary>Maximum number of shadow passes. Each has a bit of the stencil buffer, so that overlapping shadows in it darken a
-    /// pixel only once.</summary>
+    /// <summary>Maximum number of shadow passes. Each has a bit of the stencil buffer, so that overlapping shadows of the same
+    /// pass darken a pixel only once.</summary>
     const int maxPasses = 8;
     /// <summary>Distance in pixels by which the passes of a soft shadow are offset.</summary>
     const float softness = 0.6f;

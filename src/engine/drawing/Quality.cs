@@ -18,7 +18,7 @@ public static class Quality
     /// the full resolution.</summary>
     public static float Scale { get; set; } = 1;
 
-    /// <summary>Settings for images to look at, which are too slow for play.</summary>
+    /// <summary>Chooses the best quality, for screenshots. It is too slow for play.</summary>
     public static void UseBest()
     {
         Level = 2;

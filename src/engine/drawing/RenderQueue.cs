@@ -15,7 +15,7 @@ struct RenderItem
     internal float Distance;
 }
 
-/// <summary>What a camera sees, in the order in which it is drawn.</summary>
+/// <summary>The models that a camera sees, in drawing order.</summary>
 static class RenderQueue
 {
     internal static readonly List<RenderItem> Opaque = [], Transparent = [], ShadowCasters = [];
@@ -106,7 +106,8 @@ static class RenderQueue
         return order != 0 ? order : a.Distance.CompareTo(b.Distance);
     };
 
-    /// <summary>Decals come first, in any order, as the surfaces that they lie on hide them from each other.</summary>
+    /// <summary>Sorts transparent models by distance, the farthest first. Decals come before them, in any order, as the surfaces
+    /// that they lie on hide them from each other.</summary>
     static readonly Comparison<RenderItem> BackToFront = static (a, b) =>
     {
         int order = a.Material.Queue.CompareTo(b.Material.Queue);
@@ -133,7 +134,7 @@ static class RenderQueue
         {
             Mesh = mesh, Material = material, File = file, Model = model, Transform = transform,
             Part = mesh.PartStarts.Length > 1 ? part : -1,
-            MeshId = GetMeshId(mesh) * 64 + part + 1, BatchKey = material.Group(file), Distance = distance,
+            MeshId = GetMeshId(mesh) * 64 + part + 1, BatchKey = material.GetBatchKey(file), Distance = distance,
         });
     }
 

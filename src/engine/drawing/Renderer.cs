@@ -87,7 +87,8 @@ static unsafe class Renderer
         else ShowInWindow(target, camera.View);
     }
 
-    /// <summary>Enlarges this part of the image to the whole view frustum, so that everything beside it is culled.</summary>
+    /// <summary>Returns a matrix that enlarges a part of the image to the whole view frustum, so that everything beside it is
+    /// culled.</summary>
     static Matrix4x4 ZoomTo(RectangleF part) =>
         Matrix4x4.CreateTranslation(1 - part.Left - part.Right, part.Top + part.Bottom - 1, 0)
         * Matrix4x4.CreateScale(1 / part.Width, 1 / part.Height, 1);

@@ -21,14 +21,14 @@ sealed partial class ShaderFile
     [Flags]
     internal enum Variant { None = 0, Instanced = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
 
-    internal readonly record struct Value(string Name, string Type, Vector4 Default, bool IsPerInstance);
+    internal readonly record struct Parameter(string Name, string Type, Vector4 Default, bool IsPerInstance);
 
     static readonly Dictionary<string, ShaderFile> files = [];
     static int count;
 
     readonly string name, common, vertex, fragment;
     readonly Dictionary<Variant, ShaderProgram?> programs = [];
-    internal readonly Value[] Values;
+    internal readonly Parameter[] Parameters;
     internal readonly int Id = ++count;
     /// <summary>Rows that each model takes in the instance table: transform, colour, tiling, then its own values.</summary>
     internal readonly int Rows;
@@ -38,7 +38,7 @@ sealed partial class ShaderFile
     ShaderFile(string name, string text)
     {
         this.name = name;
-        List<Value> values = [];
+        List<Parameter> values = [];
         text = Declaration().Replace(text, match =>
         {
             bool isPerInstance = match.Groups[1].Value == "each";
@@ -57,9 +57,9 @@ sealed partial class ShaderFile
             values.Add(new(match.Groups[3].Value, match.Groups[2].Value, defaultValue, isPerInstance));
             return isPerInstance ? "" : $"uniform {match.Groups[2].Value} {match.Groups[3].Value};";
         });
-        Values = [.. values];
-        Rows = 5 + Values.Count(value => value.IsPerInstance);
-        // The names of the parts are between them.
+        Parameters = [.. values];
+        Rows = 5 + Parameters.Count(value => value.IsPerInstance);
+        // Splitting also returns the names of the parts, each before its text.
         string[] parts = PartName().Split(text);
         common = parts[0];
         vertex = GetPart("vertex");
@@ -141,7 +141,7 @@ sealed partial class ShaderFile
         if (variant.HasFlag(Variant.Shadow)) text.Append("uniform vec4 fading;\nout float darkness;\n");
         text.Append(isInstanced ? "flat out vec4 color;\n"
             : "uniform mat4 transform;\nuniform vec4 color;\nuniform vec4 tiling;\n");
-        foreach (Value value in Values)
+        foreach (Parameter value in Parameters)
             if (value.IsPerInstance) text.Append($"{(isInstanced ? "flat out" : "uniform")} {value.Type} {value.Name};\n");
         text.Append("#line 1\n").Append(common).Append(vertex).Append("\nvoid main()\n{\n");
         if (isInstanced) ReadInstance(text, variant.HasFlag(Variant.Skinned));
@@ -159,14 +159,14 @@ sealed partial class ShaderFile
         return text.Append("    gl_Position = view_projection * vec4(world, 1);\n}\n").ToString();
     }
 
-    /// <summary>Reads the transform, colours and bones of an instance from the table.</summary>
+    /// <summary>Adds the code that reads the transform, colours and bones of an instance from the table.</summary>
     void ReadInstance(StringBuilder text, bool isSkinned)
     {
         text.Append(
             $"    int row = first_row + gl_InstanceID * {Rows};\n    color = texelFetch(instances, row + 3);\n"
             + "    vec4 tiling = texelFetch(instances, row + 4);\n");
         int at = 5;
-        foreach (Value value in Values)
+        foreach (Parameter value in Parameters)
             if (value.IsPerInstance)
                 text.Append($"    {value.Name} = texelFetch(instances, row + {at++}).{GetSwizzle(value.Type)};\n");
         text.Append("    vec4 x = texelFetch(instances, row);\n");
@@ -219,7 +219,7 @@ sealed partial class ShaderFile
 
             """);
         text.Append(isInstanced ? "flat in vec4 color;\n" : "uniform vec4 color;\n");
-        foreach (Value value in Values)
+        foreach (Parameter value in Parameters)
             if (value.IsPerInstance) text.Append($"{(isInstanced ? "flat in" : "uniform")} {value.Type} {value.Name};\n");
         text.Append("vec4 Sample() { return texture(picture, uv) * tint * vec4(color.rgb * color.a, color.a); }\n");
         text.Append("#line 1\n").Append(common).Append(fragment);

@@ -6,9 +6,9 @@ sealed unsafe class ShaderProgram
     internal readonly uint Id;
     internal readonly int ViewProjection, Transform, Color, Tiling, FirstRow, Eye, Time, Sun, SunColor, SkyColor, GroundColor,
         Ground, Shade, Lamp, Fading, RemovedLight;
-    internal readonly (ShaderFile.Value Value, int Location, int Slot)[] Uniforms;
+    internal readonly (ShaderFile.Parameter Value, int Location, int Slot)[] Uniforms;
     /// <summary>The last view for which the values shared by all models were set.</summary>
-    internal long View;
+    internal long LastViewId;
     readonly int contextId = Gl.ContextId;
 
     internal ShaderProgram(uint id, ShaderFile file, ShaderFile.Variant variant)
@@ -36,8 +36,8 @@ sealed unsafe class ShaderProgram
         Gl.Uniform1i(GetLocation("instances"), 1);
         int slot = 2;
         bool isInstanced = variant.HasFlag(ShaderFile.Variant.Instanced);
-        List<(ShaderFile.Value, int, int)> uniforms = [];
-        foreach (ShaderFile.Value value in file.Values)
+        List<(ShaderFile.Parameter, int, int)> uniforms = [];
+        foreach (ShaderFile.Parameter value in file.Parameters)
         {
             int location = GetLocation(value.Name);
             if (location < 0 || isInstanced && value.IsPerInstance) continue;
@@ -54,6 +54,6 @@ sealed unsafe class ShaderProgram
     internal static void Set(int location, Vector4 value) => Gl.Uniform4fv(location, 1, &value.X);
     internal static void Set(int location, Matrix4x4 value) => Gl.UniformMatrix4fv(location, 1, 0, &value.M11);
 
-    /// <summary>When shaders change, they are compiled again and the old programs are no longer in use.</summary>
+    /// <summary>Releases the program on the GPU. When shaders change, they are compiled to new programs.</summary>
     ~ShaderProgram() => Gl.Release(GlObjectKind.Program, Id, contextId);
 }

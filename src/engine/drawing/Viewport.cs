@@ -5,7 +5,8 @@ namespace Engine;
 /// <summary>Where the image of a camera is rendered: into a texture, or into its part of the window.</summary>
 readonly unsafe struct Viewport
 {
-    /// <summary>For cameras that render to the window, if the scene has another resolution or is anti-aliased.</summary>
+    /// <summary>Render target for cameras that show their image in the window, if the scene has another resolution or is
+    /// anti-aliased.</summary>
     static GpuTexture? sceneTarget;
 
     readonly Camera camera;
@@ -34,12 +35,12 @@ readonly unsafe struct Viewport
     /// <summary>Drops the render target of the scene, which is lost with the window.</summary>
     internal static void DropTarget() => sceneTarget = null;
 
-    /// <summary>`null`: the window itself.</summary>
+    /// <summary>The render target; `null`: the window itself.</summary>
     internal GpuTexture? Target { get; }
     internal int Width { get; }
     internal int Height { get; }
 
-    /// <summary>Its lower left corner.</summary>
+    /// <summary>Lower left corner of the viewport in its render target or the window, in pixels.</summary>
     (int Left, int Bottom) Corner => Target != null ? default : (Window.Left + (int)(camera.View.X * App.Width),
         Window.Bottom + App.Height - (int)(camera.View.Y * App.Height) - Height);
 

@@ -43,10 +43,10 @@ public static class Mixer
     static volatile float masterFactor = 1;
 
     /// <summary>Master volume in dB. 0: as recorded; -80: silent.</summary>
-    public static float Master { get; set; }
+    public static float MasterVolume { get; set; }
 
     /// <summary>Fades to a snapshot.</summary>
-    public static void Blend(string snapshot, float seconds)
+    public static void FadeTo(string snapshot, float seconds)
     {
         if (!hasReadSnapshots) ReadSnapshots();
         if (!snapshots.TryGetValue(snapshot, out Dictionary<string, float>? levels))
@@ -115,7 +115,7 @@ public static class Mixer
                     : ToDb(Maths.Lerp(ToLinear(blendFrom.GetValueOrDefault(group)), ToLinear(level), progress));
             if (progress >= 1) blendTo = [];
         }
-        masterFactor = ToLinear(Master);
+        masterFactor = ToLinear(MasterVolume);
         lock (voices)
         {
             foreach (Voice voice in voices)

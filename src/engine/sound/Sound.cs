@@ -9,7 +9,7 @@ public sealed class Sound
     internal int Channels = 1, Rate = 44100;
 
     internal int FrameCount => Samples.Length / Channels;
-    /// <summary>In seconds.</summary>
+    /// <summary>Duration in seconds.</summary>
     public float Length => FrameCount / (float)Rate;
 
     /// <summary>Creates a sound from samples between -1 and 1. With two channels, left and right alternate.</summary>

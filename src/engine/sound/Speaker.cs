@@ -9,7 +9,7 @@ public sealed class Speaker : Component
     public Sound? Sound { get; set; }
     public float Volume { get => volume; set { volume = value; UpdateVoice(); } }
     public float Pitch { get => pitch; set { pitch = value; UpdateVoice(); } }
-    /// <summary>-1 on the left, 1 on the right.</summary>
+    /// <summary>Stereo position: -1 on the left, 1 on the right.</summary>
     public float Pan { get => pan; set { pan = value; UpdateVoice(); } }
     public bool Loop { get => loop; set { loop = value; UpdateVoice(); } }
     public bool PlayOnEnable { get; set; }

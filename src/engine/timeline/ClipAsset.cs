@@ -6,7 +6,7 @@ public abstract class ClipAsset
 {
     public string Name { get; internal set; } = "";
     public Track Track { get; internal set; } = null!;
-    /// <summary>In seconds.</summary>
+    /// <summary>Start time and length, in seconds.</summary>
     public double Start { get; set; }
     public double Length { get; set; }
 

@@ -25,7 +25,7 @@ public sealed class Dialogue : Component
     bool isAsking;
 
     public Text? Speaker { get; set; }
-    /// <summary>Called with the speaker's name before the commands of his line run.</summary>
+    /// <summary>Called with the speaker's name before the commands of a line run.</summary>
     public Action<string>? LineStarting { get; set; }
     public Text? Subtitle { get; set; }
     public ListView? Answers { get; set; }
@@ -49,7 +49,7 @@ public sealed class Dialogue : Component
     public bool IsWaiting => entry != null && !IsTyping && !isAsking && CanContinue && !IsCovered;
     public bool IsAsking => isAsking;
     /// <summary>Fraction of the time to answer that is left; 0: nothing is asked, or there is no time limit.</summary>
-    public float Left => isAsking && TimeOut > 0 ? MathF.Max(0, 1 - (float)answerSeconds / TimeOut) : 0;
+    public float RemainingAnswerTime => isAsking && TimeOut > 0 ? MathF.Max(0, 1 - (float)answerSeconds / TimeOut) : 0;
     string CurrentSentence => entry == null ? "" : ReplaceVariables(Translate(entry.Sentence));
 
     /// <summary>Adds the conversations of a text. Throws an InvalidDataException that names the faulty line.</summary>
@@ -62,7 +62,7 @@ public sealed class Dialogue : Component
         }
     }
 
-    /// <summary>`targets`: the IDs that `next` may refer to.</summary>
+    /// <summary>Reads a line of a conversation, with its answers. `targets`: the IDs that `next` may refer to.</summary>
     static Entry Read(Layout.Line line, HashSet<string> targets, string address)
     {
         Dictionary<string, string> settings = line.Parts.SelectMany(part => part.Settings).ToDictionary();

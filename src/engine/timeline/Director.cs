@@ -17,7 +17,7 @@ public class Director : Component
             Stop();
             timeline = value;
             bindings.Clear();
-            // Whatever held the old timeline will not release this one.
+            // The old timeline may have been held, and nothing would release the new one.
             Speed = 1;
         }
     }
@@ -42,7 +42,8 @@ public class Director : Component
     /// <summary>Returns the node that a track animates: the one bound to it, else the one with its name.</summary>
     public Node? NodeOf(Track track) => bindings.GetValueOrDefault(track).Alive() ?? Node.Find<Node>(track.Name);
 
-    /// <summary>Returns `null` if the name is empty or does not exist.</summary>
+    /// <summary>Finds a node or component by its path from the director's node; ".": that node itself. Returns `null` if the path
+    /// is empty or does not exist.</summary>
     public T? Resolve<T>(string reference) where T : class => reference switch
     {
         "" => null,
@@ -77,7 +78,7 @@ public class Director : Component
 
     public void Pause() => paused = true;
 
-    /// <summary>Clips that were active when it was paused start again.</summary>
+    /// <summary>Continues after `Pause`. Clips that were active then start again.</summary>
     public void Resume()
     {
         if (!paused) return;

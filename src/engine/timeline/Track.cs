@@ -17,7 +17,7 @@ public class Track
 
     internal virtual bool Accepts(ClipAsset clip) => true;
 
-    /// <summary>Throws an InvalidDataException that names the faulty line.</summary>
+    /// <summary>Parses a timeline. Throws an InvalidDataException that names the faulty line.</summary>
     public static Track Parse(string text, string address = "timeline")
     {
         Layout layout = Layout.Parse(text, address);

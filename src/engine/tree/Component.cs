@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// <summary>A behaviour attached to a node. Callbacks run by `Order`, then by age; an exception in one is logged, and the others
-/// still run.</summary>
+/// <summary>A behaviour attached to a node. The callbacks of all components run by `Order`, then in the order of their creation.
+/// An exception in one is logged, and the others still run.</summary>
 public abstract class Component
 {
     static long count;
@@ -11,7 +11,7 @@ public abstract class Component
     public Node Node { get; internal set; } = null!;
     public bool IsAlive { get; private set; } = true;
     public virtual int Order => 0;
-    internal long Age { get; } = ++count;
+    internal long CreationIndex { get; } = ++count;
     internal bool Started { get; set; }
 
     /// <summary>Finds a node or component by its path from this node, such as "list/title".</summary>
@@ -40,7 +40,7 @@ public abstract class Component
     protected virtual void OnDisable() { }
     protected virtual void OnDestroy() { }
 
-    /// <summary>Runs the steps one after another: the first at once, the others in later ticks.</summary>
+    /// <summary>Starts a coroutine. Its first step runs at once, the others in later ticks.</summary>
     public Routine Run(IEnumerator<Wait> steps) => Routine.Begin(this, steps);
 
     /// <summary>Ends all routines of this component.</summary>

@@ -56,7 +56,7 @@ static class ComponentUpdates
     sealed class Phase
     {
         internal static readonly Comparison<Component> ByOrder =
-            (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Age.CompareTo(b.Age);
+            (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.CreationIndex.CompareTo(b.CreationIndex);
 
         readonly List<Component> components = [];
         Component[] snapshot = [];

@@ -5,7 +5,7 @@ public static class Maths
 {
     const float toRadians = MathF.PI / 180, toDegrees = 180 / MathF.PI;
 
-    /// <summary>Clamped, unlike .NET's.</summary>
+    /// <summary>Interpolates between two numbers. `t` is limited to 0 to 1, unlike in .NET's functions.</summary>
     public static float Lerp(float from, float to, float t) => from + (to - from) * Math.Clamp(t, 0, 1);
     /// <summary>Interpolates degrees along the shorter arc.</summary>
     public static float LerpAngle(float from, float to, float t) =>
@@ -26,7 +26,7 @@ public static class Maths
         return Quaternion.CreateFromRotationMatrix(new(x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, 0, 0, 0, 1));
     }
 
-    /// <summary>Pitch, yaw, roll in degrees.</summary>
+    /// <summary>Converts pitch, yaw and roll in degrees to a rotation.</summary>
     public static Quaternion FromAngles(Vector3 angles) =>
         Quaternion.CreateFromYawPitchRoll(angles.Y * toRadians, angles.X * toRadians, angles.Z * toRadians);
 
@@ -42,7 +42,8 @@ public static class Maths
             MathF.Atan2(2 * (q.W * q.Z + q.X * q.Y), 1 - 2 * (q.X * q.X + q.Z * q.Z)) * toDegrees);
     }
 
-    /// <summary>Moves towards a target like a critically damped spring that takes about the given seconds.</summary>
+    /// <summary>Moves a value towards a target like a critically damped spring, which takes about `seconds`. Returns the new
+    /// value and updates `speed`.</summary>
     public static float Damp(float from, float to, ref float speed, float seconds, float delta, float maxSpeed = float.MaxValue)
     {
         seconds = MathF.Max(0.0001f, seconds);

@@ -82,7 +82,7 @@ public sealed class Motions
         Segment[][] tracks = [.. lines.GroupBy(line => (line.Node, line.Setting)).Select(group => BuildTrack(node, name, group))];
         float length = lines.Length == 0 ? 0 : lines.Max(line => line.After + line.Seconds);
         Tween tween = Tween.Run(node, length, Apply, Ease.Linear).Loop(times).Delay(delay);
-        (node.Playing ??= [])[name] = tween;
+        (node.PlayingMotions ??= [])[name] = tween;
         if (delay <= 0) Apply(0);
         return tween;
 
@@ -98,8 +98,8 @@ public sealed class Motions
         }
     }
 
-    /// <summary>Lines for the same setting play one after another, each from where the last one ended. Returns an empty track if
-    /// the setting does not exist.</summary>
+    /// <summary>Prepares all lines for one setting. They play one after another, each from where the last one ended. Returns an
+    /// empty track if the setting does not exist.</summary>
     static Segment[] BuildTrack(Node node, string name, IGrouping<(string Node, string Setting), MotionLine> lines)
     {
         var (path, setting) = lines.Key;
@@ -122,8 +122,8 @@ public sealed class Motions
 
     internal static void Stop(Node node, string name)
     {
-        if (node.Playing == null) return;
-        foreach (var (playing, tween) in node.Playing)
+        if (node.PlayingMotions == null) return;
+        foreach (var (playing, tween) in node.PlayingMotions)
             if (name == "" || playing == name) tween.Stop();
     }
 

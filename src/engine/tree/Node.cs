@@ -34,7 +34,7 @@ public sealed class Node
     public int Layer { get; set; }
     public Motions? Motions { get; set; }
     public Action<Pointer>? Touched { get; set; }
-    internal Dictionary<string, Tween>? Playing;
+    internal Dictionary<string, Tween>? PlayingMotions;
 
     public bool IsAlive { get; private set; } = true;
     public Node? Parent => parent;

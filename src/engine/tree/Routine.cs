@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>What a routine can wait for: seconds, `Wait.NextTick`, `Wait.Until(..)`, a routine, a tween or a task.</summary>
+/// <summary>A condition for a routine to continue: seconds, `Wait.NextTick`, `Wait.Until(..)`, a routine, a tween or a
+/// task.</summary>
 public readonly struct Wait
 {
     internal readonly double Seconds;

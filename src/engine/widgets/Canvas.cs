@@ -1,6 +1,7 @@
 namespace Engine;
 
-/// <summary>The screen: 1280 x 720 design pixels or more.</summary>
+/// <summary>Covers the screen with its widgets. It is 1280 x 720 design pixels large, or more on screens of another
+/// shape.</summary>
 public class Canvas : Widget
 {
     internal static readonly Vector2 MinSize = new(1280, 720);
@@ -24,7 +25,7 @@ public class Canvas : Widget
     public static float Zoom { get; set; } = 1;
 
     internal static Canvas[] InOrder =>
-        inOrder ??= [.. All.OfType<Canvas>().OrderBy(canvas => canvas.Sorting).ThenBy(canvas => canvas.Age)];
+        inOrder ??= [.. All.OfType<Canvas>().OrderBy(canvas => canvas.Sorting).ThenBy(canvas => canvas.CreationIndex)];
 
     internal void FitToWindow() => Size = new Vector2(App.Width, App.Height) / PixelScale;
 

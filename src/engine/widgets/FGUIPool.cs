@@ -1,7 +1,7 @@
 namespace Engine;
 
-/// <summary>Pool for unused list rows, which wait here, inactive, until their list grows again. Before `Init` and after the game
-/// has quit there is no pool, and such rows are destroyed.</summary>
+/// <summary>Keeps unused widgets, inactive, until they are needed again: rows of lists, and the images of `GImagePool`. Before
+/// `Init` and after the game has quit there is no pool, and unused widgets are destroyed.</summary>
 public static class FGUIPool
 {
     static Node? root;

@@ -46,12 +46,12 @@ public static class Focus
             nextRepeatTime = double.MaxValue;
             return;
         }
-        if (current is Text { Editable: true } text) text.Type(direction);
+        if (current is Text { Editable: true } text) text.HandleTyping(direction);
         if (direction != default) Move(direction);
         if (IsActivated() && current != null)
         {
             pressedTime = App.Now;
-            Touch.Click(current);
+            PointerEvents.Click(current);
         }
     }
 
@@ -104,7 +104,7 @@ public static class Focus
         best ??= last != null && CanReach(last, area) ? last : null;
         if (best != null) MoveTo(best);
         else if (direction.Y != 0)
-            Touch.Scroll(area ?? Widget.All.Find(widget => widget.CanScroll && CanReach(widget, null)), direction * 60);
+            PointerEvents.Scroll(area ?? Widget.All.Find(widget => widget.CanScroll && CanReach(widget, null)), direction * 60);
     }
 
     /// <summary>Where a widget begins and ends in one direction, and across it.</summary>
@@ -120,11 +120,11 @@ public static class Focus
     }
 
     /// <summary>Keeps the focus on a row that the user has clicked to look at it. On the way to its buttons the mouse passes over
-    /// other rows, which need a click or a key from now on.</summary>
+    /// other rows, which from now on only get the focus by a click or a key.</summary>
     public static void Hold(Widget? row) => heldRow = row;
 
-    /// <summary>Moves the focus to what the mouse has moved onto or presses. Returns false if only a press would do
-    /// that.</summary>
+    /// <summary>Moves the focus to the widget under the pointer. Returns false if only a press can do that, because `Hold` keeps
+    /// the focus on another row.</summary>
     internal static bool OnPointer(Node? node, bool isPress)
     {
         if (node?.FindUpwards<Widget>(CanFocus) is not { } widget) return true;
@@ -147,8 +147,8 @@ public static class Focus
         if (to == null) return;
         for (Node? at = to.Node; at?.Parent != null; at = at.Parent)
             if (at.Parent.Find<ListView>() is { } list) list.OnRowFocused(at.Find<Widget>());
-        if (FindScrollArea(to) is { } area) Touch.Show(area, to);
-        Touch.Invoke(to, to.Entered, "entered");
+        if (FindScrollArea(to) is { } area) PointerEvents.Show(area, to);
+        PointerEvents.Invoke(to, to.Entered, "entered");
     }
 
     /// <summary>Returns the widget that had the focus last and can still be reached, else the first one in reading
@@ -187,10 +187,10 @@ public static class Focus
                 new(visibleArea.Right - 2, visibleArea.Bottom - 2));
             within = area.Node;
         }
-        return Touch.Find(middle)?.IsSameOrBelow(within) == true;
+        return PointerEvents.Find(middle)?.IsSameOrBelow(within) == true;
     }
 
-    static Widget? FindScrollArea(Widget widget) => Touch.FindScrollArea(widget.Node.Parent);
+    static Widget? FindScrollArea(Widget widget) => PointerEvents.FindScrollArea(widget.Node.Parent);
 
     static RectangleF GetBounds(Widget widget)
     {

@@ -22,7 +22,7 @@ public class ListView : Widget
     /// <summary>Called when a row is clicked, or when Enter is pressed on it.</summary>
     public Action<Widget>? Chosen { get; set; }
 
-    /// <summary>Setting it renders all rows at once, even if their number stays the same.</summary>
+    /// <summary>Number of rows. Setting it renders all rows at once, even if the number stays the same.</summary>
     public int Count
     {
         get => rows.Count;
@@ -100,7 +100,7 @@ public class ListView : Widget
         int index = row == null ? -1 : rows.IndexOf(row);
         if (index < 0 || index == selected) return;
         Selected = index;
-        Touch.Invoke(this, Changed, "changed");
+        PointerEvents.Invoke(this, Changed, "changed");
     }
 
     void Arrange()

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A switch between named pages. What a layout sets for a page applies while that page is active.</summary>
+/// <summary>A switch between named pages. Settings that a layout makes for a page apply while that page is active.</summary>
 public sealed class Pages
 {
     sealed record Rule(string[] Names, PropertyAccessor Member, object? Value);
@@ -16,7 +16,8 @@ public sealed class Pages
     public IReadOnlyList<string> Names => names;
     public Action? Changed { get; set; }
 
-    /// <summary>Applied at once, even if it changes several times within a tick.</summary>
+    /// <summary>Index of the active page. Its settings apply at once, even if the page changes several times within a
+    /// tick.</summary>
     public int Index
     {
         get => index;

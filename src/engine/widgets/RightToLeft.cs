@@ -39,7 +39,7 @@ static class RightToLeft
         for (int i = 0; i < text.Length; i++)
         {
             if (!IsRightToLeft(text[i])) { result.Append(text[i]); continue; }
-            // Includes the spaces and numbers between its words.
+            // A run of such letters includes the spaces and numbers between its words.
             int end = i;
             for (int at = i; at < text.Length
                 && (IsRightToLeft(text[at]) || text[at] is ' ' or '-' || char.IsAsciiDigit(text[at])); at++)

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Fills its child "bar" and moves its child "grip". If it is not touchable, it is a progress bar.</summary>
+/// <summary>A slider, or a progress bar if it is not touchable. It fills its child "bar" and moves its child "grip".</summary>
 public class Slider : Widget
 {
     float value, max = 100;
@@ -34,7 +34,7 @@ public class Slider : Widget
         UpdateChildren();
     }
 
-    /// <summary>Each key press moves it by a twentieth.</summary>
+    /// <summary>Moves the slider by a twentieth of its range, to the left (-1) or right (1).</summary>
     internal override bool HandleSideKey(int direction)
     {
         if (Turned != null || !Touchable) return base.HandleSideKey(direction);

@@ -22,7 +22,7 @@ public partial class Text
     bool IsEditing => Editable && Focus.Now == this;
 
     /// <summary>Handles the text typed since the last tick, and the arrow that is pressed.</summary>
-    internal void Type(Vector2 direction)
+    internal void HandleTyping(Vector2 direction)
     {
         caret = Math.Clamp(caret, 0, text.Length);
         string old = text;
@@ -49,7 +49,7 @@ public partial class Text
                 Value = text.Insert(caret, letter.ToString());
                 caret = after;
             }
-        if (old != text) Touch.Invoke(this, Changed, "changed");
+        if (old != text) PointerEvents.Invoke(this, Changed, "changed");
 
         void Cut(int first, int end)
         {

@@ -45,7 +45,8 @@ public partial class Text : Widget
     /// <summary>The colour at the bottom of each line, for a vertical gradient.</summary>
     public Color? Lower { get; set; }
 
-    /// <summary>The format may be set in every frame: the text is only laid out again if it changes.</summary>
+    /// <summary>Sets a part of the format. The text is only laid out again if the value differs, as it may be set in every
+    /// frame.</summary>
     void SetFormat<T>(ref T field, T value)
     {
         if (EqualityComparer<T>.Default.Equals(field, value)) return;

@@ -33,7 +33,7 @@ sealed class TextLayout(Text widget)
     /// <summary>Design pixels per pixel of the rendered letters.</summary>
     internal float Unit { get; private set; }
     internal Vector2 Extent { get; private set; }
-    /// <summary>Scale at which the letters are drawn, as the text is too long otherwise.</summary>
+    /// <summary>Scale of the drawn letters: below 1 if the text would otherwise be too long.</summary>
     internal float Shrink { get; private set; } = 1;
 
     /// <summary>Returns where the next letter begins.</summary>

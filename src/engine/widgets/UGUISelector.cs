@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Switches a widget between several looks, by their index.</summary>
+/// <summary>Switches a widget between alternative looks, such as colours or images, by their index.</summary>
 public class UGUISelector : Component
 {
     public virtual int index { get => 0; set { } }

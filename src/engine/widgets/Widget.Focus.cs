@@ -16,8 +16,8 @@ public partial class Widget
     /// <summary>Called when left (-1) or right (1) is pressed on it; the focus stays.</summary>
     public Action<int>? Turned { get; set; }
 
-    /// <summary>Only one widget has the focus. If it is set before the panel is visible, the focus follows as soon as
-    /// possible.</summary>
+    /// <summary>Whether the widget has the focus. If this is set before its panel is visible, the widget gets the focus as soon
+    /// as possible.</summary>
     public bool Focused
     {
         get => Focus.Now == this;
@@ -31,7 +31,7 @@ public partial class Widget
     internal virtual bool HandleSideKey(int direction)
     {
         if (Turned == null) return false;
-        Touch.Invoke(this, () => Turned?.Invoke(direction), "turned");
+        PointerEvents.Invoke(this, () => Turned?.Invoke(direction), "turned");
         return true;
     }
 
@@ -41,7 +41,7 @@ public partial class Widget
         get => scroll;
         set
         {
-            // In quarters of a pixel: rows return to exactly where they were, however often they are scrolled.
+            // Rounds to quarters of a pixel: then rows return to exactly where they were, however often they are scrolled.
             Vector2 to = Vector2.Round(Vector2.Clamp(value, default, Vector2.Max(default, GetContentSize() - size)) * 4) / 4,
                 step = to - scroll;
             if (step == default) return;

@@ -64,7 +64,7 @@ public partial class Widget : Component
     /// <summary>Hides whatever extends beyond its edges.</summary>
     public bool Clips { get; set; }
     public string ClickSound { get; set; } = "";
-    /// <summary>For widgets that have none of their own.</summary>
+    /// <summary>Sound of widgets that have no `ClickSound` of their own.</summary>
     public static string DefaultClickSound { get; set; } = "";
     public Action? Clicked { get; set; }
     public Action? Changed { get; set; }

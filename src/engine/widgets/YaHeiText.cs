@@ -42,7 +42,7 @@ public sealed class YaHeiText : Text
     }
 }
 
-/// <summary>The fonts, taken from a layout with one text for each.</summary>
+/// <summary>Loads the fonts of `YaHeiText` from a layout that has a text for each.</summary>
 public static class YaHeiFontLoader
 {
     static Font? regularFont, boldFont, arialFont;

@@ -18,7 +18,7 @@ public static class AppConst
     public const bool LuaByteMode = false;
     public const bool LuaBundleMode = true;
     public const bool IsFlightTest = false;
-    public const string APKNameFormat = UpdatePaths.Program;
+    public const string APKNameFormat = UpdatePaths.ProgramFormat;
     public const int DesignResolutionX = 1280;
     public const int DesignResolutionY = 720;
 
@@ -82,7 +82,7 @@ public static class AppConst
     /// itself.</summary>
     public static string[] WebUrls =>
         [.. new[] { WebHost(ChosenServer), WebHost(OwnServer) }.Distinct()
-        .Select(host => $"{host}/{UpdatePaths.Folder}")];
+        .Select(host => $"{host}/{UpdatePaths.FolderPrefix}")];
     public static string NoticeUrl => WebHost(ChosenServer) + "/notice/noticeTarvoQD.txt";
     /// <summary>The user agreement, then the privacy notice.</summary>
     public static string[] UserAgreementUrl =>

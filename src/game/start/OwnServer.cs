@@ -40,7 +40,7 @@ static class OwnServer
             // The newest version is the installed one, unless an update has been published here.
             FallbackFiles = new Dictionary<string, string>
             {
-                [$"{UpdatePaths.Folder}{version.Split('.')[0]}/{UpdatePaths.Version}"] = version,
+                [$"{UpdatePaths.FolderPrefix}{version.Split('.')[0]}/{UpdatePaths.Version}"] = version,
             },
         });
     }
@@ -62,7 +62,7 @@ static class OwnServer
     {
         string files = GameCopy.Folder;
         string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
-        string released = Path.Combine(Updates, UpdatePaths.Folder + version.Split('.')[0]);
+        string released = Path.Combine(Updates, UpdatePaths.FolderPrefix + version.Split('.')[0]);
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));
         if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion)
             files = Path.Combine(released, newest!);

@@ -384,7 +384,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     public void AnUpdateBringsShirtsAndAnnouncesItsNewsOnce()
     {
         string folder = Directory.CreateTempSubdirectory("update").FullName;
-        string package = Directory.CreateDirectory(Path.Combine(folder, UpdatePaths.New)).FullName;
+        string package = Directory.CreateDirectory(Path.Combine(folder, UpdatePaths.ExtrasFolder)).FullName;
         string shirts = Path.Combine(GameContent.FindFolder(), "PlayerModel", "Shirt", "Low_n");
         File.Copy(Path.Combine(shirts, "shirt_red.png"), Path.Combine(package, "shirt_gold.png"));
         File.Copy(Path.Combine(shirts, "shirt_red.png"), Path.Combine(package, "shirt_blue.png"));
@@ -695,7 +695,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         {
             foreach (var (part, held) in new[] { (0f, false), (0, true), (0.2f, true), (0.6f, true), (1, true), (1, false) })
             {
-                Engine.Touch.Move(Input.Pointers[0], Vector2.Lerp(from, to, part), held);
+                Engine.PointerEvents.Move(Input.Pointers[0], Vector2.Lerp(from, to, part), held);
                 App.Tick();
             }
             Ticks(30);

@@ -18,11 +18,11 @@ public sealed class AudioTests : HeadlessGameTest
         audio.GameStart();
         audio.Request(AudioSlot.Shot);
         App.Tick();
-        Assert.Equal(-80, Mixer.Master);
+        Assert.Equal(-80, Mixer.MasterVolume);
 
         settings.SetMusic(true);
         App.Tick();
-        Assert.Equal(0, Mixer.Master);
+        Assert.Equal(0, Mixer.MasterVolume);
         Assert.DoesNotContain(speakers, speaker => speaker.Playing);
 
         audio.Request(AudioSlot.Shot, 0.3f);
@@ -52,7 +52,7 @@ public sealed class AudioTests : HeadlessGameTest
         GameSettings settings = GameSettings.Instance;
         settings.SetMusic(true);
         settings.SetBgMusic(true);
-        Mixer.Blend("match", 0);
+        Mixer.FadeTo("match", 0);
         try
         {
             float fullVolume = MeasurePeak("songs"), effects = MeasurePeak("effects");

@@ -424,7 +424,7 @@ public sealed partial class StartTests : CleanInstallTest
         StartGame();
         WaitForLogin();
         App.Stop();
-        string to = Path.Combine(Www, updateFolder, "1.1"), name = string.Format(UpdatePaths.Program, "1.1");
+        string to = Path.Combine(Www, updateFolder, "1.1"), name = string.Format(UpdatePaths.ProgramFormat, "1.1");
         Directory.CreateDirectory(to);
         File.WriteAllText(Path.Combine(to, name), "program");
         byte[] list = Encoding.UTF8.GetBytes($"{Line(name, "program"u8.ToArray())}\n{Line("Version.txt", "1.1\n"u8.ToArray())}");

@@ -92,7 +92,7 @@ static class PlayerKit
     /// update.</summary>
     internal static Texture? LoadTexture(string folder, string name) =>
         LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
-            ?? Assets.Load<Texture>((Assets.Has<Texture>(folder + name) ? folder : UpdatePaths.New + "/") + name);
+            ?? Assets.Load<Texture>((Assets.Has<Texture>(folder + name) ? folder : UpdatePaths.ExtrasFolder + "/") + name);
 
     /// <summary>Shirt texture, with the player's own creases if the kit has several variants.</summary>
     internal static Texture? Cloth(string folder, string kit, int creases) =>

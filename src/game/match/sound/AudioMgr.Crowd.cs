@@ -32,7 +32,7 @@ public sealed partial class AudioMgr
     void Blend(string snapshot, float seconds)
     {
         currentSnapshot = snapshot;
-        if (!isPaused) Mixer.Blend(snapshot, seconds);
+        if (!isPaused) Mixer.FadeTo(snapshot, seconds);
     }
 
     /// <summary>Turns the crowd down while the match is paused.</summary>
@@ -41,7 +41,7 @@ public sealed partial class AudioMgr
         bool paused = Launch?.IsPaused == true;
         if (paused == isPaused) return isPaused;
         isPaused = paused;
-        Mixer.Blend(isPaused ? "pause" : currentSnapshot, 0.3f);
+        Mixer.FadeTo(isPaused ? "pause" : currentSnapshot, 0.3f);
         return isPaused;
     }
 

@@ -40,16 +40,16 @@ public sealed partial class AudioMgr : MatchComponent
     public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
 
     /// <summary>Quiet until the crowd fades in.</summary>
-    protected override void OnCreate() => Mixer.Blend("quiet", 0);
+    protected override void OnCreate() => Mixer.FadeTo("quiet", 0);
 
     protected override void OnStart() => ApplySwitch(!GameSettings.Instance.MusicMode);
 
-    protected override void OnDestroy() => Mixer.Master = 0;
+    protected override void OnDestroy() => Mixer.MasterVolume = 0;
 
     void ApplySwitch(bool mute)
     {
         muted = mute;
-        Mixer.Master = mute ? Mixer.Silence : 0;
+        Mixer.MasterVolume = mute ? Mixer.Silence : 0;
     }
 
     protected override void OnLateUpdate()

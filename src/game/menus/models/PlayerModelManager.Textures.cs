@@ -3,7 +3,7 @@ namespace LuaFramework;
 /// <summary>Textures of shirts and crests: those shipped with the game, else those in a package from an update.</summary>
 public sealed partial class PlayerModelManager
 {
-    public const string TeamLogoAndShirtPath = UpdatePaths.New;
+    public const string TeamLogoAndShirtPath = UpdatePaths.ExtrasFolder;
 
     Bundle? teamLogoAndShirtAB;
 

@@ -71,8 +71,8 @@ public sealed partial class DialogueHelper : Component
     void ShowTimeLeft()
     {
         if (Node.Find<Widget>("talk/hurry") is not { } hurry) return;
-        hurry.Visible = dialogue.Left > 0;
-        hurry.Size = hurry.Size with { X = lineWidth * dialogue.Left };
+        hurry.Visible = dialogue.RemainingAnswerTime > 0;
+        hurry.Size = hurry.Size with { X = lineWidth * dialogue.RemainingAnswerTime };
     }
 
     // The script

@@ -629,7 +629,7 @@ public sealed class HudTests : HeadlessGameTest
         GoalReplay replay = Launch.Instance.Scene!.Replay!;
         Widget Key(string name) => Panel.Node.Require<Widget>("Main/playBack/bar/keys/" + name);
         // The bar appears when the mouse moves.
-        Engine.Touch.Move(Input.Pointers[0], new(600, 300), false);
+        Engine.PointerEvents.Move(Input.Pointers[0], new(600, 300), false);
         Ticks(20);
         Click(Key("n4"));
         Assert.True(replay.IsPaused);

@@ -94,7 +94,7 @@ public sealed class TouchTests : HeadlessGameTest
 
         static void Move(Pointer pointer, Vector2 at, bool held)
         {
-            Engine.Touch.Move(pointer, at, held);
+            Engine.PointerEvents.Move(pointer, at, held);
             Ticks(2);
         }
     }
@@ -106,16 +106,16 @@ public sealed class TouchTests : HeadlessGameTest
         Node screen = new("screen");
         screen.Add<Canvas>();
         TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
-        Engine.Touch.UpdateFingers([(0, new Vector2(300, 500))]);
+        Engine.PointerEvents.UpdateFingers([(0, new Vector2(300, 500))]);
         for (int i = 0; i < 5; i++)
         {
             layer.Update([], true, null, false);
             App.Tick();
         }
-        Engine.Touch.UpdateFingers([(0, new Vector2(400, 500))]);
+        Engine.PointerEvents.UpdateFingers([(0, new Vector2(400, 500))]);
         Ticks(2);
         Assert.Equal(1, Input.Axis("Horizontal"));
-        Engine.Touch.UpdateFingers([]);
+        Engine.PointerEvents.UpdateFingers([]);
         Ticks(2);
         Assert.Equal(0, Input.Axis("Horizontal"));
         screen.Destroy();

@@ -3,7 +3,7 @@ using SkiaSharp;
 namespace Content;
 
 /// <summary>Prints for kits: numbers, letters and crests.</summary>
-static class Badges
+static class KitPrints
 {
     /// <summary>White, because the material provides the colour.</summary>
     public static void WriteNumber(StrokeFont letters, int number, string folder, int size) =>

@@ -31,7 +31,7 @@ public sealed class Pointer
 }
 
 /// <summary>Sends pointer events to the widget under the pointer: the front one first, then its parents.</summary>
-static class Touch
+static class PointerEvents
 {
     const float dragThreshold = 8, wheelStep = 90;
     /// <summary>Seconds after which the cursor of a resting mouse is hidden.</summary>
@@ -92,7 +92,7 @@ static class Touch
     /// <summary>Returns the nearest scroll area, here or above.</summary>
     internal static Widget? FindScrollArea(Node? node) => node?.FindUpwards<Widget>(static widget => widget.CanScroll);
 
-    /// <summary>Each finger is a pointer of its own until it is lifted.</summary>
+    /// <summary>Updates the pointers of all fingers. Each finger has its own until it is lifted.</summary>
     internal static void UpdateFingers(IReadOnlyList<(int Id, Vector2 At)> fingers)
     {
         for (int i = pointers.Count - 1; i > 0; i--)
@@ -110,7 +110,7 @@ static class Touch
         }
     }
 
-    /// <summary>Tells a touch screen from a mouse, which has to move to where it clicks.</summary>
+    /// <summary>Detects whether the pointer is a finger on a touch screen: only a mouse has to move to where it clicks.</summary>
     static void DetectFinger(Pointer pointer, Vector2 screen, bool held)
     {
         const float jump = 50;
@@ -195,7 +195,7 @@ static class Touch
     static Widget? FindClickable(Node? node) =>
         node?.FindUpwards<Widget>(static widget => widget is { Clicked: not null, Touchable: true });
 
-    /// <summary>An exception in a click handler must not end the game.</summary>
+    /// <summary>Clicks a widget. An exception in its handler is logged and does not end the game.</summary>
     internal static void Click(Widget widget) => Invoke(widget, widget.Click, "clicked");
 
     internal static void Invoke(Widget widget, Action? call, string eventName)

@@ -1,7 +1,7 @@
 namespace Content;
 
 /// <summary>Turns key poses into a pose for every frame. Planted feet and hands stay in place.</summary>
-sealed class KeyPosePlayer
+sealed class KeyPoseAnimator
 {
     /// <summary>A key of one limb: its joint angles, or the position to which the hand or foot is pinned.</summary>
     sealed class LimbKey
@@ -25,7 +25,7 @@ sealed class KeyPosePlayer
     readonly MonotoneCurve[][] angles = new MonotoneCurve[4][];
 
     /// <summary>`ball` returns the position of the ball at the touch, given position and speed of the root.</summary>
-    public KeyPosePlayer(BodyRig rig, KeyPoses keyPoses, RootPath path, int touch, Func<Point, double, Point> ball)
+    public KeyPoseAnimator(BodyRig rig, KeyPoses keyPoses, RootPath path, int touch, Func<Point, double, Point> ball)
     {
         (this.rig, this.keyPoses, this.path, frames, this.touch) = (rig, keyPoses, path, path.Frames, touch);
         trunk = new(keyPoses, path, touch);
@@ -175,7 +175,7 @@ sealed class KeyPosePlayer
         {
             if (pose[FirstJoint(limb)] == Rotation.None)
                 SetLimb(pose, limb, i => i switch { 0 => -40, 1 => 20, 2 => -15, 3 => -30, _ => 0 });
-            rig.Arm(pose, left, spot);
+            rig.BendArm(pose, left, spot);
             return;
         }
         Rotation body = pose[Joint.Body];
@@ -183,8 +183,8 @@ sealed class KeyPosePlayer
         difference -= 360 * Math.Round(difference / 360);
         Rotation knee = body * Rotation.AboutZ(0.75 * Math.Clamp(difference, -80, 80));
         (Point ankle, Rotation foot) = touch ? (spot, Rotation.AboutZ(yaw) * Rotation.AboutX(heel))
-            : BodyRig.Stand(spot, yaw, heel);
-        rig.Leg(pose, left, ankle, foot, knee);
+            : BodyRig.GetStandingFoot(spot, yaw, heel);
+        rig.BendLeg(pose, left, ankle, foot, knee);
     }
 
     Pose FreePose(double frame)
@@ -241,18 +241,18 @@ sealed class KeyPosePlayer
         // A lying body is on the grass, and no other sinks into it.
         double lowest = LowestHeight(pose, frame);
         if (lowest < 0 || trunk.IsLying(frame)) pose.Root -= new Point(0, 0, lowest);
-        for (int limb = 2; limb < 4; limb++) Leg(pose, limb, frame);
-        for (int limb = 0; limb < 2; limb++) Arm(pose, limb, frame);
+        for (int limb = 2; limb < 4; limb++) PlaceLeg(pose, limb, frame);
+        for (int limb = 0; limb < 2; limb++) PlaceArm(pose, limb, frame);
         hold.Apply(pose, frame);
         foreach (bool left in new[] { true, false })
         {
             Point hand = rig.ToWorld(pose).HandPosition(left);
-            if (hand.Z < 0.03) rig.Arm(pose, left, hand with { Z = 0.03 });
+            if (hand.Z < 0.03) rig.BendArm(pose, left, hand with { Z = 0.03 });
         }
         return pose;
     }
 
-    void Leg(Pose pose, int limb, double frame)
+    void PlaceLeg(Pose pose, int limb, double frame)
     {
         var (a, b) = Segment(limb, frame);
         if (a == null || b == null) return;
@@ -292,22 +292,22 @@ sealed class KeyPosePlayer
             minHeight = Math.Min(minHeight, 0.01);
         double lowest = anklePosition.Z + Math.Min((foot * BodyRig.Toe).Z, (foot * BodyRig.Heel).Z);
         if (lowest < minHeight) anklePosition += new Point(0, 0, minHeight - lowest);
-        rig.Leg(pose, limb % 2 == 0, anklePosition, foot);
+        rig.BendLeg(pose, limb % 2 == 0, anklePosition, foot);
 
         void BlendTowards(LimbKey key, double weight)
         {
             if (weight <= 0) return;
-            (Point stand, Rotation flat) = BodyRig.Stand(key.Target, key.Yaw, key.HeelAngle);
+            (Point stand, Rotation flat) = BodyRig.GetStandingFoot(key.Target, key.Yaw, key.HeelAngle);
             anklePosition = Point.Lerp(anklePosition, stand, weight);
             foot = Rotation.Slerp(foot, flat, weight);
         }
     }
 
-    void Arm(Pose pose, int limb, double frame)
+    void PlaceArm(Pose pose, int limb, double frame)
     {
         var (a, b) = Segment(limb, frame);
         if (a is { IsPinned: true } && b is { IsPinned: true })
-            rig.Arm(pose, limb % 2 == 0,
+            rig.BendArm(pose, limb % 2 == 0,
                 Point.Lerp(a.Target, b.Target, a == b ? 0 : Ease.SmoothStep((frame - a.Frame) / (b.Frame - a.Frame))));
     }
 }

@@ -5,7 +5,7 @@ namespace Content;
 
 /// <summary>Draws spectrograms: time runs to the right, frequency from 60 Hz at the bottom to 16 kHz at the top, and louder is
 /// brighter. Below each is a curve of its level.</summary>
-static class SpectraPage
+static class Spectrograms
 {
     const int window = 2048, width = 316, fullWidth = 1288, height = 120, curveHeight = 34, titleHeight = 20, gap = 8;
     const float lowest = 60, highest = 16000, quietest = -95, loudest = -30;
