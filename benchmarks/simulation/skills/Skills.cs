@@ -46,7 +46,7 @@ static class Skills
             var watch = new Watch(match, uses);
             while (!match.IsGameOver() && match.GetMatchTimeMs() < Program.MatchLimit)
             {
-                match.View.DispatchQueued(watch);
+                match.Signals.DispatchQueued(watch);
                 runner.Tick();
                 watch.Update();
             }

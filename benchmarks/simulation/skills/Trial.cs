@@ -19,7 +19,7 @@ static class Trial
         match.RestoreSnapshot(true);
         // `RestoreSnapshot` returns to the middle of a step, but a trial starts at its beginning: forget this step's
         // observations, too.
-        match.Memory.ForgetAfter(match.GetMatchTimeMs() - 1);
+        match.Perception.ForgetAfter(match.GetMatchTimeMs() - 1);
         match.ClearSnapshots();
         match.SetPredicting(false);
         match.SetPredictionAllowed(true);

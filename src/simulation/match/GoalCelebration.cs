@@ -37,8 +37,8 @@ sealed class GoalCelebration
     public void EnterPlayback()
     {
         IsReplaying = true;
-        match.View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
-        match.View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kReplayStart));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kReplayStart));
         match.ResetTeamsBodyIK();
         match.Notifier.NotifyMatchEvent(MatchEventCode.ReplayBegins, value: 1);
     }
@@ -48,8 +48,8 @@ sealed class GoalCelebration
         if (!IsReplaying) return;
         IsReplaying = false;
         match.SyncReports.ClearVerificationData();
-        match.View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
-        match.View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.ReplayEnds));
         match.Notifier.SendMatchEvent(MatchEventCode.ReplayEnds, 0, 0, 1);
         // The user only looked back: play continues where it stopped.
         if (!match.GetRestartFlag()) return;

@@ -77,7 +77,7 @@ public sealed class GoalDetector
             int minute = match.Defines.GetEventMinute(match.GetPeriodStartTime(), match.GetPeriod());
             scoring.GetTeamData().AddGoal(Scorer.GetLastName(), minute, isOwnGoal);
         }
-        match.View.Show(new MatchSignal(MatchSignalKind.Goal, side, Scorer?.GetPlayerIndex() ?? -1,
+        match.Signals.Send(new MatchSignal(MatchSignalKind.Goal, side, Scorer?.GetPlayerIndex() ?? -1,
             A: scorerId, B: scorerSide, C: isOwnGoal ? 1 : 0, D: side));
         if (match.Options.IsOnline || match.Options.IfSendGoalEventToServer)
             match.Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)match.GetMatchTimeMs());

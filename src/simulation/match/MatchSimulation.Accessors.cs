@@ -108,5 +108,5 @@ public sealed partial class MatchSimulation
     /// <summary>Shows a notice to the user: key of its text, duration in seconds, icon, and "1" to add the direction of
     /// play.</summary>
     public void SendMatchEventNotify(string textKey, int seconds, int icon, string showsDirection) =>
-        View.Show(new MatchSignal(MatchSignalKind.Notice, A: seconds, B: icon, Text: textKey, Text2: showsDirection));
+        Signals.Send(new MatchSignal(MatchSignalKind.Notice, A: seconds, B: icon, Text: textKey, Text2: showsDirection));
 }

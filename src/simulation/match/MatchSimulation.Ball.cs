@@ -13,7 +13,7 @@ public sealed partial class MatchSimulation : IBallMatch
     void IBallMatch.OnBallHits(BallObstacle what, SFix force)
     {
         if (what == BallObstacle.GoalFrame) PairEvent.HitFrame();
-        View.Show(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
+        Signals.Send(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
     }
 
     /// <summary>Credits the last shot as one on target.</summary>
@@ -31,8 +31,8 @@ public sealed partial class MatchSimulation : IBallMatch
 
     void IBallMatch.OnBallTouched(MatchPlayer? player)
     {
-        teams[0].KeeperPressure.OnBallTouched(player);
-        teams[1].KeeperPressure.OnBallTouched(player);
+        teams[0].KeeperStaminaPenalty.OnBallTouched(player);
+        teams[1].KeeperStaminaPenalty.OnBallTouched(player);
         if (GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
             statistics.ShotForGoalJudge(shooter.GetTeamIndex(), false);
         ClearTeamTouchFocus();

@@ -21,7 +21,7 @@ public sealed partial class MatchSimulation
         if (side < 0) return false;
         isSetting = true;
         ResetTeamsBodyIK();
-        View.Show(new MatchSignal(MatchSignalKind.PauseWindow, side, A: 3));
+        Signals.Send(new MatchSignal(MatchSignalKind.PauseWindow, side, A: 3));
         Notifier.NotifyMatchEvent(MatchEventCode.PauseBegins, value: 1);
         return true;
     }
@@ -43,7 +43,7 @@ public sealed partial class MatchSimulation
     public void AnnounceEnd(MatchEndType reason)
     {
         AnnouncedEnd = reason;
-        View.Show(new MatchSignal(MatchSignalKind.MatchEnds, A: (long)reason));
+        Signals.Send(new MatchSignal(MatchSignalKind.MatchEnds, A: (long)reason));
     }
 
     [NoSnapshot] public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
@@ -84,7 +84,7 @@ public sealed partial class MatchSimulation
         foreach (var team in teams) team.GetTeamData().Match = this;
         ballInPlay = playStopped = gameOver = false;
         AnnouncedEnd = MatchEndType.None;
-        View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
+        Signals.Send(new MatchSignal(MatchSignalKind.PassRouteHidden));
         storyDirector?.Reset();
         statistics.Reset(false);
         if (Options.MatchBG is { } story)
@@ -102,6 +102,6 @@ public sealed partial class MatchSimulation
         teams[1].ResetMatchState();
         // Must come last, because the reset above clears the players' statistics.
         if (Options.MatchBG != null) StoryMatchDirector.ApplyStoryGoals(this, Options.MatchBG, notify: false);
-        View.Show(new MatchSignal(MatchSignalKind.SituationBegins));
+        Signals.Send(new MatchSignal(MatchSignalKind.SituationBegins));
     }
 }

@@ -7,7 +7,7 @@ public sealed partial class MatchSimulation
     {
         setPieceType = kind;
         playStopped = true;
-        View.Show(new MatchSignal(MatchSignalKind.RestartBegins, A: (long)kind));
+        Signals.Send(new MatchSignal(MatchSignalKind.RestartBegins, A: (long)kind));
         Notifier.NotifyMatchEvent(MatchEventCode.RestartBegins, value: 1);
         Events.Raise(MatchEventKind.SetPiece);
         // The local device needs this even if its inputs come back over the network.
@@ -33,7 +33,7 @@ public sealed partial class MatchSimulation
     {
         playStopped = false;
         lastRestartTime = clock.StepClock;
-        View.Show(new MatchSignal(MatchSignalKind.PlayResumes, A: (long)setPieceType));
+        Signals.Send(new MatchSignal(MatchSignalKind.PlayResumes, A: (long)setPieceType));
         Notifier.NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
     }
 
@@ -42,7 +42,7 @@ public sealed partial class MatchSimulation
     {
         Possession.Reset();
         goalDetector.Reset();
-        Memory.Clear();
+        Perception.Clear();
         Balance.Clear();
         deflections.Reset();
         lastRestartTime = 0;

@@ -27,7 +27,7 @@ public sealed partial class MatchSimulation
     {
         parts.AddRange(teams);
         parts.Add(Pace);
-        parts.Add(View);
+        parts.Add(Signals);
     }
 
     public override void TakeSnapshot()
@@ -40,7 +40,7 @@ public sealed partial class MatchSimulation
     {
         base.RestoreSnapshot(oldest);
         Pace.StartFrom(clock.StepClock);
-        Memory.ForgetAfter(clock.StepClock);
+        Perception.ForgetAfter(clock.StepClock);
     }
 
     /// <summary>Discarding the oldest snapshot confirms its step.</summary>
@@ -50,7 +50,7 @@ public sealed partial class MatchSimulation
         {
             var before = (MatchSimulation)OldestCopy;
             SyncReports.Confirm(before.stepCount + 1, before.clock.StepClock + GameDefines.kLogicFrameTime);
-            Memory.Confirm();
+            Perception.Confirm();
         }
         base.DiscardSnapshot(oldest);
         if (!HasPredictedSteps) snapshotClock = 0;
@@ -62,7 +62,7 @@ public sealed partial class MatchSimulation
     {
         base.ClearSnapshots();
         SyncReports.ClearVerificationData();
-        Memory.ConfirmAll();
+        Perception.ConfirmAll();
         snapshotClock = 0;
     }
 

@@ -42,7 +42,7 @@ public sealed partial class MatchSimulation
 
         ballPositionBefore = ball.PredictL(0);
         ball.Process();
-        Memory.Capture();
+        Perception.Capture();
         teams[0].RotateSlots();
         teams[1].RotateSlots();
         teams[0].Step();

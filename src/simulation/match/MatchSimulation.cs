@@ -9,7 +9,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [Scratch] public readonly GameDefines Defines;
     [Scratch] public readonly PitchAreaManager Areas;
     [Scratch] public readonly GoalGeometry Goals;
-    [Scratch] public readonly MatchSignals View;
+    [Scratch] public readonly MatchSignals Signals;
     [Scratch] public readonly MatchEventNotifier Notifier;
     public readonly SimRandom Random;
     public readonly MatchTriggerEventHub Events = new();
@@ -32,7 +32,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [Scratch] public readonly MatchFrameClock FrameClock = new();
     public readonly Difficulty Difficulty;
     /// <summary>Past steps as the players have seen them.</summary>
-    public readonly PerceptionHistory Memory;
+    public readonly PerceptionHistory Perception;
     /// <summary>The last shot on target, until it is clear whether the goalkeeper has saved it.</summary>
     public readonly PlayerPairEvent PairEvent;
     public readonly PlayBalance Balance = new();
@@ -75,7 +75,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         celebration = new GoalCelebration(this);
         goalDetector = new GoalDetector(this);
         Possession = new Possession(this);
-        View = new MatchSignals(() => clock.StepClock);
+        Signals = new MatchSignals(() => clock.StepClock);
         Notifier = new MatchEventNotifier(this);
         Events.Init(this);
         netplayMode = options.IsOnline;
@@ -90,7 +90,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 
         Pace = new MatchPace(this);
         Difficulty = new Difficulty(this);
-        Memory = new PerceptionHistory(this);
+        Perception = new PerceptionHistory(this);
         PairEvent = new PlayerPairEvent(this);
         SyncReports = new SyncReports(this);
         ball = new Ball(this);

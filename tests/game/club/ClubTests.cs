@@ -333,7 +333,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
             while (!match.IsGameOver())
             {
                 runner.Tick();
-                match.View.DispatchQueued(view);
+                match.Signals.DispatchQueued(view);
             }
         }
         foreach (string move in (string[])["Move1001", "Move1002", "Move1003"]) Assert.Contains((0, move), view.Seen);

@@ -34,7 +34,7 @@ static class TestMatch
     public static List<MatchSignal> TakeSignals(this MatchSimulation match)
     {
         var log = new SignalLog();
-        match.View.DispatchQueued(log);
+        match.Signals.DispatchQueued(log);
         return log.Signals;
     }
 }

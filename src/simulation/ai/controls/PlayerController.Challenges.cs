@@ -45,7 +45,7 @@ public partial class PlayerController
         if (!forced && (GetChallengeFactor() < SFix.kDotSeven || !IsOpponentWinningBall())) return;
 
         MatchPlayer me = Me;
-        FixVector3 ball = DribbleEvaluator.PredictDribble(me, match.Memory.GetEvaluatorAtTime(20), 200);
+        FixVector3 ball = DribbleEvaluator.PredictDribble(me, match.Perception.GetEvaluatorAtTime(20), 200);
         FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
         long distance = (ahead - ball).Magnitude();
         // On request, or to block a shot, he slides whenever the ball is between 0.6 and 1.8 m away.

@@ -31,7 +31,7 @@ public partial class PlayerController
         if (!match.IsHoldFlagSet() || match.IsPlayStopped() || opponentIndex == -1 || me.IsGoalkeeper()) return;
         MatchTeam team = me.GetTeam();
         if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent
-            || !TryGetImage(match.Memory.GetEvaluatorAtTime(GetReactionDelay()), opponent, out FixVector3 position,
+            || !TryGetImage(match.Perception.GetEvaluatorAtTime(GetReactionDelay()), opponent, out FixVector3 position,
                 out FixVector3 velocity))
             return;
 

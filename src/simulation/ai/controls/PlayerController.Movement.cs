@@ -131,7 +131,7 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         SFix urgency = autoChase || urgent || reachAdvantage < kComfortableAdvantage ? SFix.kOne : SFix.kZero;
-        FollowPlan(ref assist, DribbleEvaluator.PlanBallInterception(isReceiver ? match.Memory.GetEvaluatorAtTime(0) : evaluator,
+        FollowPlan(ref assist, DribbleEvaluator.PlanBallInterception(isReceiver ? match.Perception.GetEvaluatorAtTime(0) : evaluator,
             me, desired, moveSpeed, urgency));
         if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || isReceiver) return;
 

@@ -90,7 +90,7 @@ public abstract partial class PlayerController : PlayerControllerBase
     {
         bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
         bool isReceiver = !onBall && ownTeam.GetSameGroupPartner() == owner;
-        evaluator = match.Memory.GetEvaluatorAtTime(onBall || isReceiver ? 0 : GetReactionDelay());
+        evaluator = match.Perception.GetEvaluatorAtTime(onBall || isReceiver ? 0 : GetReactionDelay());
     }
 
     public void RefreshReachInfo()

@@ -42,6 +42,6 @@ struct ShownRoute
     static void SignalLocalUser(MatchTeam team, in MatchSignal signal)
     {
         var match = team.GetMatch();
-        if (match.GetUserSide() == team.GetIndex()) match.View.Show(signal);
+        if (match.GetUserSide() == team.GetIndex()) match.Signals.Send(signal);
     }
 }

@@ -78,7 +78,7 @@ public sealed partial class AiPlayerController
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
     {
         SFix collectAdvantage = new(34, 10), holdAdvantage = new(13, 10);
-        goalkeeperBrain!.AssessShot(match.Memory.GetEvaluatorAtTime(0));
+        goalkeeperBrain!.AssessShot(match.Perception.GetEvaluatorAtTime(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
         if ((SaveAlert || !hasBall) && !match.Lesson.ShotsAlwaysScore)

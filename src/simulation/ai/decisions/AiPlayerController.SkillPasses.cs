@@ -40,7 +40,7 @@ public sealed partial class AiPlayerController
     /// too.</summary>
     public MatchPlayer? FindReceiver(SpecialMoveCommand move)
     {
-        evaluator = match.Memory.GetEvaluatorAtTime(0);
+        evaluator = match.Perception.GetEvaluatorAtTime(0);
         opponentImages.Clear();
         evaluator.FillPlayerImages(opponentTeam.GetIndex(), opponentImages);
         teammates.Clear();

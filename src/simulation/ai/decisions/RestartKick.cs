@@ -86,7 +86,7 @@ readonly struct RestartKickChoice(MatchPlayer taker)
         if (FixVector3.Distance(target, taker.GetPosition()) <= tooClose) return false;
         var opponents = match.Scratch.laneImages;
         opponents.Clear();
-        match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(team.GetOpponent().GetIndex(), opponents);
+        match.Perception.GetEvaluatorAtTime(10).FillPlayerImages(team.GetOpponent().GetIndex(), opponents);
         SFix safety = DribbleEvaluator.EvaluatePassLane(taker, target, target, PlayerActionType.ShortPass, opponents, -3);
         opponents.Clear();
         return safety == SFix.kOne;

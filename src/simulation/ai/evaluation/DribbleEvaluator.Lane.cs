@@ -90,7 +90,7 @@ public static partial class DribbleEvaluator
 
         var opponents = match.Scratch.laneImages;
         opponents.Clear();
-        match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(1 - team.GetIndex(), opponents);
+        match.Perception.GetEvaluatorAtTime(10).FillPlayerImages(1 - team.GetIndex(), opponents);
         SFix plain = EvaluatePassLane(passer, from, target, PlayerActionType.ThroughPass, opponents, 3);
         SFix required = SFix.Max(plain * (target.x * ahead > 10 * metre ? SFix.kDotThree : SFix.kDotSeven), SFix.kDotThree);
 

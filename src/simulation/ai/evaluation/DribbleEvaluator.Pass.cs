@@ -137,7 +137,7 @@ public static partial class DribbleEvaluator
         opponents.Clear();
         bool seesLanes = passer.HeldBySlot && !hasSpot
             && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
-        if (seesLanes) passer.GetMatch().Memory.GetEvaluatorAtTime(0).FillPlayerImages(1 - passer.GetTeamIndex(), opponents);
+        if (seesLanes) passer.GetMatch().Perception.GetEvaluatorAtTime(0).FillPlayerImages(1 - passer.GetTeamIndex(), opponents);
         foreach (var player in passer.GetTeam().GetPlayers())
         {
             if (player == passer || !player.IsOnPitch()) continue;

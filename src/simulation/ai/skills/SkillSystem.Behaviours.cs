@@ -40,7 +40,7 @@ public abstract partial class SkillSystem
                 message.teamIndex = team.GetIndex();
                 message.skillName = displayName;
                 message.stateIndex = 2;
-                match.View.Show(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: message));
+                match.Signals.Send(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: message));
                 return;
             case SkillBehaviourKind.TacticBuff:
                 AddRoutineBuff(action, values);
@@ -116,7 +116,7 @@ public abstract partial class SkillSystem
                 return true;
 
             case SkillBehaviourKind.BallEffect:
-                match.View.Show(
+                match.Signals.Send(
                     new MatchSignal(MatchSignalKind.BallEffect, team.GetIndex(), owner.GetPlayerIndex(),
                         A: activeTimeMs, Text: text));
                 return true;
@@ -184,7 +184,7 @@ public abstract partial class SkillSystem
         {
             case SkillBehaviourKind.ChangeBodyCollider:
                 if (values.Length < 2) return false;
-                owner.Touch.SetTouchLevel(values[0], values[1]);
+                owner.Piercing.SetTouchLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.PlayerChangeBodyCollider:
                 if (values.Length < 2) return false;
@@ -192,7 +192,7 @@ public abstract partial class SkillSystem
                 if (target != null) targets.Add(target);
                 if (action.Values[1] is [var side, var kind, ..] chosen)
                     SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
-                foreach (var other in targets) other.Touch.SetTouchLevel(values[0], values[1]);
+                foreach (var other in targets) other.Piercing.SetTouchLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.ChangeBallCollider:
                 if (values.Length < 2) return false;
@@ -205,7 +205,7 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.VoluationRoutine:
                 if (values.Length == 0) return false;
                 match.GetBall().AddModelPower(owner, routinePower, values[0], (ulong)activeTimeMs);
-                if (values[0] == 2) owner.Touch.SetPiercePower(routinePower, (ulong)activeTimeMs);
+                if (values[0] == 2) owner.Piercing.SetPiercePower(routinePower, (ulong)activeTimeMs);
                 return true;
         }
         return null;
@@ -313,7 +313,7 @@ public abstract partial class SkillSystem
         int end = text.IndexOf('|');
         string name = end < 0 ? text : text[..end];
         if (name.Length == 0) return;
-        match.View.Show(
+        match.Signals.Send(
             new MatchSignal(MatchSignalKind.SkillTip, team.GetIndex(), owner.GetPlayerIndex(), A: appears ? 1 : 0, B: duration,
             C: size, Text: name, Record: e));
     }

@@ -11,9 +11,9 @@ public abstract partial class SkillSystem
         {
             // The energy of a completed tactic routine only costs opponents stamina, not teammates.
             bool isOpponent = target.GetTeam() != team;
-            if (isOpponent) amount -= team.KeeperPressure.CapacityEffectValue;
+            if (isOpponent) amount -= team.KeeperStaminaPenalty.CapacityEffectValue;
             if (IsLongShotOnKeeper(source, target)) amount = default;
-            if (isOpponent) team.KeeperPressure.ClearCapacityEffect();
+            if (isOpponent) team.KeeperStaminaPenalty.ClearCapacityEffect();
         }
         if (amount > default(SFix))
         {
@@ -97,7 +97,7 @@ public abstract partial class SkillSystem
         targetValues.Clear();
         SkillUtil.GetChangeFatigueInfo(skillId, owner, targets, action, targetValues);
         foreach (SFix amount in targetValues)
-            if (amount < default(SFix)) team.KeeperPressure.AddStaminaDrain(amount);
+            if (amount < default(SFix)) team.KeeperStaminaPenalty.AddStaminaDrain(amount);
         return targets.Count > 0 || LogNoTarget(action);
     }
 

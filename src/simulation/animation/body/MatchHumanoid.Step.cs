@@ -7,7 +7,7 @@ public sealed partial class MatchHumanoid
     {
         FadeImpulse(48);
         FadeExertion();
-        evaluator = match.Memory.GetEvaluatorAtTime(GetPerceptionDelay());
+        evaluator = match.Perception.GetEvaluatorAtTime(GetPerceptionDelay());
         hasPerception = true;
         UpdateMotionFromClip();
         ProcessClip();

@@ -17,7 +17,7 @@ sealed partial class BallStriker
         {
             match.SetBallHolder(footballer);
             // A catch ends the opponents' attack.
-            match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), footballer.GetPlayerIndex()));
+            match.Signals.Send(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), footballer.GetPlayerIndex()));
             team.TakeBall(footballer, currentAnim, BallTouchKind.Accidental);
             return;
         }

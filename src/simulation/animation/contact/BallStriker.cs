@@ -229,6 +229,6 @@ sealed partial class BallStriker(MatchHumanoid body)
     {
         float speed = (float)SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40);
         long volume = (long)(MatchHumanoidHelper.FastPow(speed, exponent) * 100 + 0.5f);
-        match.View.Show(new(sound, team.GetIndex(), footballer.GetPlayerIndex(), A: volume, B: b, C: c));
+        match.Signals.Send(new(sound, team.GetIndex(), footballer.GetPlayerIndex(), A: volume, B: b, C: c));
     }
 }

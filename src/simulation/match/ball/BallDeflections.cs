@@ -75,7 +75,7 @@ sealed class BallDeflections
     /// saw when his clip started.</summary>
     bool HasMisjudgedBall(MatchPlayer player)
     {
-        var perceived = match.Memory.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
+        var perceived = match.Perception.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
         return FixVector3.Distance(perceived.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
     }
 

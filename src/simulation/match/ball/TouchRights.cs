@@ -12,7 +12,7 @@ sealed class TouchRights
     readonly List<CarriedSkill> carriedSkills = new(4);
     ulong lastTouchTime;
 
-    /// <summary>Touch level (see `TouchStrength`) that a player needs to touch the ball; 0: no restriction.</summary>
+    /// <summary>Touch level (see `PiercingSkills`) that a player needs to touch the ball; 0: no restriction.</summary>
     public short TouchLevel { get; private set; }
     ulong TouchLevelEndtime { get; set; }
     /// <summary>The player whose skill has set the touch level, and the index of his team.</summary>
@@ -83,7 +83,7 @@ sealed class TouchRights
 
         if (TouchLevel >= 1)
         {
-            short level = player.Touch.ResolveTouchLevel(TouchLevel, SetTouchLevelPlayer);
+            short level = player.Piercing.ResolveTouchLevel(TouchLevel, SetTouchLevelPlayer);
             if (player != SetTouchLevelPlayer && (teamIndex == SetTouchLevelTeamId || isKeeper)) level++;
             if (level < TouchLevel) return false;
         }
@@ -129,11 +129,11 @@ sealed class TouchRights
             return true;
 
         bool weakened = match.OnStaminaDamage(source, -SFix.Abs(ModelPower), player);
-        source.Touch.ClearPiercePower();
+        source.Piercing.ClearPiercePower();
         if (weakened)
         {
             SetSpecialTouchLevel(source, throughMs);
-            if (ModelEffectType == 2) source.Touch.SetPierceGuard((int)throughMs);
+            if (ModelEffectType == 2) source.Piercing.SetPierceGuard((int)throughMs);
         }
         ResetModelPower();
         return !weakened;

@@ -128,8 +128,8 @@ sealed class BodyCollisions
         }
         var controlling = a.GetTeamIndex() == match.GetControlSide() ? a : b;
         var other = controlling == a ? b : a;
-        int level = controlling.Touch.GetTouchLevel();
-        if (other.Touch.ResolveTouchLevel(level, controlling) < level)
+        int level = controlling.Piercing.GetTouchLevel();
+        if (other.Piercing.ResolveTouchLevel(level, controlling) < level)
         {
             if (distance < 2 * kInnerRadius) StepAside(other, controlling, 2 * kInnerRadius - distance);
             return false;

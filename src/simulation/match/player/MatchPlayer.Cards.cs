@@ -14,7 +14,7 @@ public sealed partial class MatchPlayer
         team.GetTeamData().AddCards();
         sendOffTime = leaveTime;
         NotifyScripts(MatchEventCode.YellowCard);
-        match.View.Show(new MatchSignal(MatchSignalKind.YellowCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.YellowCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
     }
 
     public void GiveRedCard(ulong leaveTime)
@@ -23,7 +23,7 @@ public sealed partial class MatchPlayer
         team.GetTeamData().AddCards();
         sendOffTime = leaveTime;
         NotifyScripts(MatchEventCode.RedCard);
-        match.View.Show(new MatchSignal(MatchSignalKind.RedCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.RedCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
     }
 
     void NotifyScripts(MatchEventCode code) => match.Notifier.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);

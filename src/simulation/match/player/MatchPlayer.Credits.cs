@@ -123,6 +123,6 @@ public sealed partial class MatchPlayer
 
     /// <summary>Shows the event on the strip below the scoreboard.</summary>
     void ShowEvent(MatchPlayerEventKind kind) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.Notification, GetTeamIndex(), playerIndex, Text: "PlayerEvent",
+        match.Signals.Send(new MatchSignal(MatchSignalKind.Notification, GetTeamIndex(), playerIndex, Text: "PlayerEvent",
             Record: new MatchPlayerEventRecord(playerData, team.GetTeamData(), kind, match.GetPeriodStartTime())));
 }

@@ -36,7 +36,7 @@ public sealed partial class MatchPlayer
             }
             match.SetPredictionAllowed(false);
         }
-        Touch.Step();
+        Piercing.Step();
     }
 
     void StepController()
@@ -88,7 +88,7 @@ public sealed partial class MatchPlayer
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
         SFix radius = 5;
-        var evaluator = match.Memory.GetEvaluatorAtTime(10);
+        var evaluator = match.Perception.GetEvaluatorAtTime(10);
         var position = FixVector3.FromSVector3(GetPositionSVector());
         long side = team.GetAttackDirection();
         situation.pressureAhead = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),
@@ -115,6 +115,6 @@ public sealed partial class MatchPlayer
 
     /// <summary>Shows a text that rises above his head. `value`: the change of stamina that it reports.</summary>
     public void ShowText(HeadBarTextType type, string text, SFix value = default, string skillName = "") =>
-        match.View.Show(new MatchSignal(MatchSignalKind.HeadBarText, GetTeamIndex(), playerIndex, A: (int)type, B: (long)value,
+        match.Signals.Send(new MatchSignal(MatchSignalKind.HeadBarText, GetTeamIndex(), playerIndex, A: (int)type, B: (long)value,
             Text: text, Text2: skillName));
 }

@@ -23,14 +23,14 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         this.team = team;
         Reach = new BallReach(this);
         Stamina = new Stamina(this);
-        Touch = new TouchStrength(this);
+        Piercing = new PiercingSkills(this);
         AerialDuel = new AerialDuel(this);
         Skills = new PlayerSkills(this);
     }
 
     public BallReach Reach { get; }
     public Stamina Stamina { get; }
-    public TouchStrength Touch { get; }
+    public PiercingSkills Piercing { get; }
     public AerialDuel AerialDuel { get; }
     public PlayerSkills Skills { get; }
 
@@ -188,7 +188,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         PitchAreaId = 0;
         Skills.ResetSituation();
         Stamina.ClearFatigueReport();
-        Touch.ClearPiercePower();
+        Piercing.ClearPiercePower();
         isPassTarget = handsClipActive = inDragClip = false;
     }
 
@@ -209,7 +209,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         }
         isDribbling = false;
         lastTouchAction = PlayerActionType.None;
-        Touch.Reset();
+        Piercing.Reset();
         Reach.Reset();
         Stamina.SetTimedFactor(SFix.kOne, 0);
         // The match clock starts again: end times from before would never be reached.

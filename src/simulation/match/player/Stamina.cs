@@ -47,7 +47,7 @@ public sealed class Stamina
             : (long)(value < default(SFix) ? match.Defines.FatigueSkillDamBias : match.Defines.FatigueSkillRecBias);
         int points = (int)(value * factor);
         SFix applied = AddFatigueFactorInv((SFix)points / 100);
-        match.View.Show(new MatchSignal(MatchSignalKind.StaminaChange, player.GetTeamIndex(), player.GetPlayerIndex(),
+        match.Signals.Send(new MatchSignal(MatchSignalKind.StaminaChange, player.GetTeamIndex(), player.GetPlayerIndex(),
             A: (long)SFix.Round(applied * 100), B: (int)type));
     }
 
@@ -72,7 +72,7 @@ public sealed class Stamina
         (shown.kind, shown.teamIndex, shown.headIcon) = (StrategyEventKind.ResumeFatigue, player.GetTeamIndex(), data.HeadIcon);
         (shown.barFrom, shown.barTo, shown.stateIndex) = (before, BarLength(), 2);
         shown.skillName = "";
-        match.View.Show(new(MatchSignalKind.Notification, player.GetTeamIndex(), player.GetPlayerIndex(), Text: "StrategyEvent",
+        match.Signals.Send(new(MatchSignalKind.Notification, player.GetTeamIndex(), player.GetPlayerIndex(), Text: "StrategyEvent",
             Record: shown));
 
         int BarLength() => (int)(GetFatigueFactorInv() * 100 / GetFatigueFactorInvMax());

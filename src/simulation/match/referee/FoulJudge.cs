@@ -217,7 +217,7 @@ sealed class FoulJudge
             Foul.advantage = false;
         }
         if (!Foul.advantage || Foul.advantageShown || IsFoulInAttackedBox()) return;
-        match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: (long)kAdvantage, Text: "MatchAdvantageEvent"));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.Notification, A: (long)kAdvantage, Text: "MatchAdvantageEvent"));
         Foul.advantageShown = true;
     }
 

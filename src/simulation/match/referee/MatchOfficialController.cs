@@ -41,7 +41,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
     {
         const int ahead = 500;
         int side = GetWatchedSide();
-        long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), side, ahead);
+        long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Perception.GetEvaluatorAtTime(0), side, ahead);
         long y = match.Defines.pitchHalfHL + kLinesmanOffset;
         // Leave room for a throw-in or corner on his side.
         RestartState restart = match.GetReferee().GetRestartState();

@@ -36,7 +36,7 @@ public sealed partial class MatchReferee
         restart.takerSide = foul.victim!.GetTeamIndex();
         restart.active = true;
         CountFoul(offender);
-        match.View.Show(new MatchSignal(MatchSignalKind.Foul, offender.GetTeamIndex(), offender.GetPlayerIndex(),
+        match.Signals.Send(new MatchSignal(MatchSignalKind.Foul, offender.GetTeamIndex(), offender.GetPlayerIndex(),
             foul.victim.GetPlayerIndex(), A: penalty ? 1 : 0, B: (long)(match.GetMatchTimeMs() - foul.time)));
         ShowFoulCard(penalty ? "Game7" : "Game6");
         foul.handled = true;

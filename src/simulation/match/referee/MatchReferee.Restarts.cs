@@ -62,7 +62,7 @@ public sealed partial class MatchReferee
     void PlayMissedShotSound(MatchTeam team)
     {
         if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)
-            match.View.Show(new MatchSignal(MatchSignalKind.AttackFailedSound, team.GetIndex()));
+            match.Signals.Send(new MatchSignal(MatchSignalKind.AttackFailedSound, team.GetIndex()));
     }
 
     void CheckTouchLine()

@@ -62,10 +62,10 @@ public sealed partial class MatchReferee
         match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
         ShootOut.Count(isGoal);
-        match.View.Show(new MatchSignal(MatchSignalKind.ShootOutKick, ShootOut.Side, restart.taker?.GetPlayerIndex() ?? -1,
+        match.Signals.Send(new MatchSignal(MatchSignalKind.ShootOutKick, ShootOut.Side, restart.taker?.GetPlayerIndex() ?? -1,
             A: isGoal ? 1 : 0));
         if (isGoal) Show(MatchSignalKind.CrowdPhase, (long)(ShootOut.Side == 1 ? AudioPhase.AwayGoal : AudioPhase.HomeGoal));
-        else match.View.Show(new MatchSignal(MatchSignalKind.AttackFailedSound, ShootOut.Side));
+        else match.Signals.Send(new MatchSignal(MatchSignalKind.AttackFailedSound, ShootOut.Side));
         if (ShootOut.IsOn)
         {
             AwardKick(kAfterKick);

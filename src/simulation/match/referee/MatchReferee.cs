@@ -234,10 +234,10 @@ public sealed partial class MatchReferee : Undoable
 
     // Signals
 
-    void Show(MatchSignalKind kind, long a = 0) => match.View.Show(new MatchSignal(kind, A: a));
+    void Show(MatchSignalKind kind, long a = 0) => match.Signals.Send(new MatchSignal(kind, A: a));
 
     void Notify(string name, long a = 0, object? record = null) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: a, Text: name, Record: record));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.Notification, A: a, Text: name, Record: record));
 
     /// <summary>Shows a notice on the screen. `key`: of its text.</summary>
     void Announce(string key, int seconds, int icon, bool showsDirection) =>

@@ -44,7 +44,7 @@ sealed class OffsideRule
     void MarkOffsidePlayers(MatchTeam team)
     {
         int defendedSide = team.GetDefendedSide();
-        long line = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0),
+        long line = DribbleEvaluator.ComputeOffsideLineX(match, match.Perception.GetEvaluatorAtTime(0),
             team.GetOpponent().GetIndex(), 0);
         long goalLine = match.Defines.pitchHalfWL;
         foreach (MatchPlayer player in team.GetPlayers())

@@ -127,15 +127,15 @@ public sealed partial class MatchRunner
             predictedInputCount++;
             PredictionCount++;
         }
-        UpdateRemoteControlModes();
+        UpdateTeamControllers();
     }
 
-    void UpdateRemoteControlModes()
+    void UpdateTeamControllers()
     {
         for (int side = 0; side < 2; side++)
         {
             Match.GetTeamController(side).Sample(default);
-            ApplyControlMode(Match.GetTeamController(side), side);
+            SwitchControl(Match.GetTeamController(side), side);
         }
     }
 

@@ -114,7 +114,7 @@ public sealed partial class MatchRunner
             Match.CheckMatchEnd();
             if (!HasPanels) SkipPanels();
         }
-        Match.View.DispatchQueued(view ?? noView);
+        Match.Signals.DispatchQueued(view ?? noView);
     }
 
     static readonly NoMatchView noView = new();
@@ -218,7 +218,7 @@ public sealed partial class MatchRunner
         var controller = Match.DeviceController;
         controller.SetInput(inputs[side]);
         controller.Sample(input.Context);
-        ApplyControlMode(controller, side);
+        SwitchControl(controller, side);
         return FrameMode.Normal;
     }
 
@@ -230,7 +230,7 @@ public sealed partial class MatchRunner
     }
 
     /// <summary>Lets the user take over from the AI, or leave play to it.</summary>
-    void ApplyControlMode(InputController controller, int side)
+    void SwitchControl(InputController controller, int side)
     {
         bool manual = controller.IsManualControl();
         if (manual == controller.AppliedManualControl || !Match.GetReferee().AllowChangeControl) return;

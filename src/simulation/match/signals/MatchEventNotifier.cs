@@ -14,5 +14,5 @@ public sealed class MatchEventNotifier(MatchSimulation match)
         QueueLuaCall("Network", "MatchEventNotify", (int)code, databaseId, side, (uint)match.GetMatchTimeMs(), value);
 
     public void QueueLuaCall(string module, string function, params object[] arguments) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: module, Text2: function, Record: arguments));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.ScriptCall, Text: module, Text2: function, Record: arguments));
 }

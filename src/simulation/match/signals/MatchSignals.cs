@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Signals of a match in the order in which they were sent. They are held back until their step can no longer be rolled
 /// back. The runner then dispatches them on the main thread, while the match is not running.</summary>
-public sealed class MatchSignals : IMatchView, ISnapshots
+public sealed class MatchSignals : ISnapshots
 {
     readonly List<MatchSignal> pending = new(256);
     readonly List<int> snapshotLengths = new(32);
@@ -12,7 +12,7 @@ public sealed class MatchSignals : IMatchView, ISnapshots
 
     public MatchSignals(Func<ulong> clock) => this.clock = clock;
 
-    public void Show(in MatchSignal signal)
+    public void Send(in MatchSignal signal)
     {
         Truncate();
         pending.Add(signal with { Time = clock() });

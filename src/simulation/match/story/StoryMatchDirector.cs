@@ -203,7 +203,7 @@ public sealed class StoryMatchDirector
         : config.UseFunctionSkipMatch ? ("GSkipTitle", 0) : ("", 0);
 
     void Notify(string name, long value = 0) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: value, Text: name));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.Notification, A: value, Text: name));
 
     public void Reset()
     {

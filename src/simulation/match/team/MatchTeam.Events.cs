@@ -19,8 +19,8 @@ public sealed partial class MatchTeam
         match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
         if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked)
         {
-            KeeperPressure.ExpireStaminaDrain();
-            GetOpponent().KeeperPressure.ExpireStaminaDrain();
+            KeeperStaminaPenalty.ExpireStaminaDrain();
+            GetOpponent().KeeperStaminaPenalty.ExpireStaminaDrain();
         }
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
@@ -46,7 +46,7 @@ public sealed partial class MatchTeam
         int type = match.HasTimeOuts ? teamData.GetPauseApplyType(kind != 0) : 0;
         if (type != 1) ShowPause("MatchPauseInfoShow", type);
         else if (match.Options.IsOnline)
-            match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
+            match.Signals.Send(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
         else
         {
             teamData.SetPauseApplyData(match.GetMatchTimeMs() + delay, 1);
@@ -73,7 +73,7 @@ public sealed partial class MatchTeam
     }
 
     void ShowPause(string notice, int type, ulong time = 0) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.Notification, teamIndex, A: type, B: (long)time, Text: notice));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.Notification, teamIndex, A: type, B: (long)time, Text: notice));
 
     // Stamina
 

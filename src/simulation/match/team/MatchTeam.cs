@@ -53,7 +53,7 @@ public sealed partial class MatchTeam : Undoable
         tacticRoutines = new TeamTacticRoutineManager(this);
     }
 
-    public KeeperPressure KeeperPressure { get; } = new();
+    public KeeperStaminaPenalty KeeperStaminaPenalty { get; } = new();
 
     public ControlMode ControlMode { get; private set; } = ControlMode.AttackFromOwnHalf;
 
@@ -75,7 +75,7 @@ public sealed partial class MatchTeam : Undoable
     }
 
     /// <summary>Current function of the user's buttons, and of their labels on the screen.</summary>
-    public ControlMode KeyMode =>
+    public ControlMode ButtonMode =>
         !HasBallToPlay ? ControlMode == ControlMode.OpponentKickOff ? ControlMode : ControlMode.Defence
         : match.IsClockRunning() ? AttackMode : ControlMode;
 
@@ -113,7 +113,7 @@ public sealed partial class MatchTeam : Undoable
         positioning.Clear();
         switchCooldown = kSwitchCooldown;
         pressureSwitchPending = false;
-        KeeperPressure.Clear();
+        KeeperStaminaPenalty.Clear();
     }
 
     /// <summary>Called before a match starts over: players who were sent off or injured play again.</summary>
@@ -126,7 +126,7 @@ public sealed partial class MatchTeam : Undoable
         tacticRoutines.ResetState();
         positioning.ClearRuns();
         SetControlledPlayer(controlledPlayer);
-        KeeperPressure.Clear();
+        KeeperStaminaPenalty.Clear();
     }
 
     MatchPlayer? FindFirstActive()
@@ -170,7 +170,7 @@ public sealed partial class MatchTeam : Undoable
         if (match.IsNetplay)
             match.Notifier.QueueLuaCall("Network", "SwitchTeamPlayerRequest", keeper.GetPlayerData().DatabaseID,
                 best.GetPlayerData().DatabaseID);
-        match.View.Show(new MatchSignal(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));
     }
 
     public void Release()

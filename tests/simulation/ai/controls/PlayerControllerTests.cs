@@ -8,7 +8,7 @@ public class PlayerControllerTests
         public TestController(MatchSimulation match, MatchPlayer player) : base(match) => SetOwner(player);
 
         public BallTouchOutcome RateTouch() => RateDeflectTouch();
-        public void Perceive() => evaluator = match.Memory.GetEvaluatorAtTime(0);
+        public void Perceive() => evaluator = match.Perception.GetEvaluatorAtTime(0);
         public void TakeOver() => (takeOverTime, takeOverFadeMs) = (match.GetMatchTimeMs(), 300);
         public void SetIntent(FixVector3 direction, long speed) => SetMoveIntent(direction, speed);
     }
@@ -162,9 +162,9 @@ public class PlayerControllerTests
         {
             FixVector3 direction = default;
             long speed = 0;
-            brain.AssessShot(match.Memory.GetEvaluatorAtTime(0));
+            brain.AssessShot(match.Perception.GetEvaluatorAtTime(0));
             Assert.False(brain.IsShotOnGoal());
-            brain.Decide(match.Memory.GetEvaluatorAtTime(0), ref direction, ref speed);
+            brain.Decide(match.Perception.GetEvaluatorAtTime(0), ref direction, ref speed);
             keeper.SetBodyPosition(keeper.GetPosition().FlattenZ() + direction * speed / 100 / 10000);
         }
         FixVector3 toKeeper = keeper.GetPosition() - spot;
@@ -188,7 +188,7 @@ public class PlayerControllerTests
         match.GetBall().SetMomentum(default);
         match.Step(1);
         var brain = new GoalkeeperBrain(keeper.GetAiController()!);
-        Assert.Equal(comes, brain.CanClaimCross(match.Memory.GetEvaluatorAtTime(0), out FixVector3 meeting));
+        Assert.Equal(comes, brain.CanClaimCross(match.Perception.GetEvaluatorAtTime(0), out FixVector3 meeting));
         if (comes) Assert.InRange(FixVector3.Distance(meeting, new(goalDistance - 530000, 20000, 0)), 0, 3000);
     }
 }

@@ -193,7 +193,7 @@ public class AiPlayerControllerTests
         controller.ClearSnapshots();
         situation.Step(9);
         var effects = new List<string>();
-        situation.Match.View.DispatchQueued(new EffectLog(effects));
+        situation.Match.Signals.DispatchQueued(new EffectLog(effects));
         Assert.Equal(["Fx_body_buff5_red"], effects);
     }
 

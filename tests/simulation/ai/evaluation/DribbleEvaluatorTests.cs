@@ -16,7 +16,7 @@ public class DribbleEvaluatorTests
             situation.Step();
             if (step % 20 == 0)
                 situation.Place(random.Next(2), random.Next(1, 11), random.Next(-50, 50), random.Next(-30, 30));
-            MatchThreadedEvaluator seen = situation.Match.Memory.GetEvaluatorAtTime(random.Next(30) * 10);
+            MatchThreadedEvaluator seen = situation.Match.Perception.GetEvaluatorAtTime(random.Next(30) * 10);
             for (int i = 0; i < seen.PlayerCount; i++)
             {
                 FixVector3 point = Point(random.Next(-50, 50), random.Next(-30, 30));

@@ -144,12 +144,12 @@ public class PlayerEffectTests
     public void AChainFromARolledBackStepIsShownOnce()
     {
         s.Hub.TakeSnapshot();
-        s.Match.View.TakeSnapshot();
+        s.Match.Signals.TakeSnapshot();
         s.Hub.ShowPlayerEffect("chain", 5000, s.Situation.Player(0, 5));
         s.Hub.RestoreSnapshot(true);
-        s.Match.View.RestoreSnapshot(true);
+        s.Match.Signals.RestoreSnapshot(true);
         s.Hub.ShowPlayerEffect("chain", 5000, s.Situation.Player(0, 5));
-        s.Match.View.ClearSnapshots();
+        s.Match.Signals.ClearSnapshots();
         Assert.Equal(1, CountNewChains());
         s.Hub.ClearEffects();
         Assert.Equal(-1, CountNewChains());

@@ -299,13 +299,13 @@ public class SkillSystemTests
         var s = new SkillSituation(Event(GoalEvent, Tire));
         var opponents = s.Situation.Team(1).GetPlayers();
         SFix[] before = [.. opponents.Select(player => player.Stamina.GetFatigueFactorInv())];
-        s.Owner.GetTeam().KeeperPressure.ApplyCapacityEffect(5, s.Owner);
+        s.Owner.GetTeam().KeeperStaminaPenalty.ApplyCapacityEffect(5, s.Owner);
         s.Match.Events.Raise(GoalEvent);
         int[] lost =
             [.. opponents.Select((player, i) => (int)((before[i] - player.Stamina.GetFatigueFactorInv()) * 1000 + 5) / 10)];
         Assert.Equal(lost[1] + 5, lost[0]);
         Assert.All(lost[1..], points => Assert.Equal(lost[1], points));
-        Assert.Equal(default, s.Owner.GetTeam().KeeperPressure.CapacityEffectValue);
+        Assert.Equal(default, s.Owner.GetTeam().KeeperStaminaPenalty.CapacityEffectValue);
     }
 
     /// <summary>The kind of text decides: effects with green texts do not help exhausted players.</summary>

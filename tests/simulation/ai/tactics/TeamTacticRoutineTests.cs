@@ -78,7 +78,7 @@ public class TeamTacticRoutineTests : IMatchView
     TacticRoutineInfo? TakeActivatedRoutine(MatchSimulation match)
     {
         signals.Clear();
-        match.View.DispatchQueued(this);
+        match.Signals.DispatchQueued(this);
         return signals.SingleOrDefault(signal => signal.Kind == MatchSignalKind.RoutineActivated).Record as TacticRoutineInfo;
     }
 

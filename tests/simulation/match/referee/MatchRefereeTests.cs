@@ -33,7 +33,7 @@ public class MatchRefereeTests
             match.ApplyFrameInput();
             betweenHalves?.Invoke();
             match.Step();
-            match.View.DispatchQueued(this);
+            match.Signals.DispatchQueued(this);
         }
 
         public void StepUntil(Func<bool> condition, int maxSteps = 2000)
@@ -334,7 +334,7 @@ public class MatchRefereeTests
         MatchTeam team = game.match.GetTeam(0)!;
         MatchPlayer forward = team.GetPlayers()[^1], passer = team.GetPlayerAt(6);
         forward.SetBodyPosition(new FixVector3(510000, 0, 0));
-        game.match.Memory.GetEvaluatorAtTime(0);
+        game.match.Perception.GetEvaluatorAtTime(0);
         team.TakeBall(passer, null, BallTouchKind.IntentionalKicked);
         game.PutBall(529000, 0);
         game.match.GetBall().SetMomentum(new FixVector3(250000, 0, 20000));
@@ -562,7 +562,7 @@ public class MatchRefereeTests
         TestGame game = new TestGame().Play();
         MatchTeam team = game.match.GetTeam(0)!;
         MatchPlayer forward = team.GetPlayers()[^1];
-        long line = DribbleEvaluator.ComputeOffsideLineX(game.match, game.match.Memory.GetEvaluatorAtTime(0), 1, 0);
+        long line = DribbleEvaluator.ComputeOffsideLineX(game.match, game.match.Perception.GetEvaluatorAtTime(0), 1, 0);
         forward.SetBodyPosition(new FixVector3(line + beyond, 0, 0));
         team.TakeBall(team.GetPlayerAt(6), null, BallTouchKind.IntentionalKicked);
         team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
@@ -585,7 +585,7 @@ public class MatchRefereeTests
             game.match.EndSetPiece();
         }
         forward.SetBodyPosition(new FixVector3(510000, 0, 0));
-        game.match.Memory.GetEvaluatorAtTime(0);
+        game.match.Perception.GetEvaluatorAtTime(0);
         team.TakeBall(passer, null, BallTouchKind.IntentionalKicked);
         team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
         for (int i = 0; i < 3; i++) game.Step();

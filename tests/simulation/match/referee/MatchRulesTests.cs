@@ -106,7 +106,7 @@ public sealed class MatchRulesTests
         other.SetOverrideController(new HumanoidBodyTests.RouteRunner(situation.Match, 0, other.GetPosition()));
         // Makes sure that his team has the ball.
         situation.Match.SetBallHolder(strong);
-        strong.Touch.SetTouchLevel(1, 3000);
+        strong.Piercing.SetTouchLevel(1, 3000);
         situation.Step(15);
         Assert.InRange(FixVector3.Distance(strong.GetPosition(), other.GetPosition()), 5000, 6500);
     }

@@ -86,9 +86,9 @@ public class RollbackTests
     public void SignalsOfDiscardedStepsAreNotSent()
     {
         var signals = new MatchSignals(() => 0);
-        signals.Show(new MatchSignal(MatchSignalKind.Goal));
+        signals.Send(new MatchSignal(MatchSignalKind.Goal));
         signals.TakeSnapshot();
-        signals.Show(new MatchSignal(MatchSignalKind.Whistle));
+        signals.Send(new MatchSignal(MatchSignalKind.Whistle));
         signals.RestoreSnapshot(false);
         signals.DiscardSnapshot(false);
         var log = new SignalLog();

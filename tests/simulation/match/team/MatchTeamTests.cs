@@ -164,13 +164,13 @@ public class MatchTeamTests
         player.SetDribbling(true);
         player.CreditShot();
         player.AnimationStarted += _ => { };
-        player.Touch.SetTouchLevel(3, 100);
+        player.Piercing.SetTouchLevel(3, 100);
         player.Skills.SetTimedSkillEffect(null, 100);
         player.SetAssignedPlayerId(12);
         team.RequestReselect();
         team.SetFocusPlayer(player);
         team.AddGoal();
-        team.KeeperPressure.AddStaminaDrain(300);
+        team.KeeperStaminaPenalty.AddStaminaDrain(300);
         team.TakeBall(player, null, BallTouchKind.Accidental);
         match.DeviceController.SetButton(e_ButtonFunction_Shot, true);
         match.Step(40);
@@ -186,12 +186,12 @@ public class MatchTeamTests
         var match = Match(userSide: 0);
         var team = match.GetTeam(0)!;
         MatchPlayer finisher = team.GetPlayerAt(9), teammate = team.GetPlayerAt(8);
-        SFix fresh = team.KeeperPressure.GetStaminaChange();
-        team.KeeperPressure.ApplyCapacityEffect(30, finisher);
+        SFix fresh = team.KeeperStaminaPenalty.GetStaminaChange();
+        team.KeeperStaminaPenalty.ApplyCapacityEffect(30, finisher);
         match.GetBall().Touch(new(200000, 0, 0), PlayerActionType.Shot, finisher);
-        Assert.True(team.KeeperPressure.GetStaminaChange() < fresh);
+        Assert.True(team.KeeperStaminaPenalty.GetStaminaChange() < fresh);
         match.GetBall().Touch(default, PlayerActionType.Trap, teammate);
-        Assert.Equal(fresh, team.KeeperPressure.GetStaminaChange());
+        Assert.Equal(fresh, team.KeeperStaminaPenalty.GetStaminaChange());
     }
 
     /// <summary>The lowest number comes first. Techniques that are not available, begin later or have the number 100 do not
@@ -314,7 +314,7 @@ public class MatchTeamTests
     public void TheControlModeDependsOnWhoTakesTheRestart(int lastTouch, ControlMode own, ControlMode other)
     {
         Situation situation = OverOurGoalLine(lastTouch);
-        Assert.Equal((own, other), (situation.Team(0).KeyMode, situation.Team(1).KeyMode));
+        Assert.Equal((own, other), (situation.Team(0).ButtonMode, situation.Team(1).ButtonMode));
         Assert.Equal(own == ControlMode.OwnRestart, situation.Team(0).HasBallToPlay);
     }
 

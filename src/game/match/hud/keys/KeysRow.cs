@@ -71,7 +71,7 @@ public sealed class KeysRow : MatchPart
     internal void UpdateControlType()
     {
         const float minSeconds = 0.4f;
-        ControlMode now = match.GetLocalTeam().KeyMode;
+        ControlMode now = match.GetLocalTeam().ButtonMode;
         pendingSeconds = now == pendingMode ? pendingSeconds + App.Delta : 0;
         pendingMode = now;
         if (pendingSeconds >= minSeconds || !match.IsClockRunning()) ContrlType = now;

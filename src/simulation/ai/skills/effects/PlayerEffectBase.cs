@@ -74,7 +74,7 @@ public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match
     }
 
     void Show(PlayerChain chain, bool appears) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.PlayerChain, player.GetTeamIndex(),
+        match.Signals.Send(new MatchSignal(MatchSignalKind.PlayerChain, player.GetTeamIndex(),
         player.GetPlayerIndex(), chain.toPlayer!.GetPlayerIndex(), A: appears ? 1 : 0, Text: chain.effectName));
 
     public override void ClearEffects()

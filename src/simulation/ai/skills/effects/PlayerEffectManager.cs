@@ -212,7 +212,7 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
     void Show(ActiveEffect effect, EffectAction action)
     {
         var request = FindLatest(effect.effectName);
-        match.View.Show(
+        match.Signals.Send(
             new MatchSignal(MatchSignalKind.PlayerEffect, player.GetTeamIndex(), player.GetPlayerIndex(),
                 request?.sourceId ?? -1, A: (int)action,
                 B: request is { requestFlag: false } ? 1 : 0, C: request?.scaleMode ?? 0, D: request?.scaleValue ?? 0,

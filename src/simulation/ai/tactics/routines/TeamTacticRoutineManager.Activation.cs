@@ -72,9 +72,9 @@ public sealed partial class TeamTacticRoutineManager
             AddParticipant(chain[i], energy * new SFix(row.EnergyFactor, 100));
         }
         var finisher = AddParticipant(pendingStep!, SFix.kZero);
-        match.View.Show(new MatchSignal(MatchSignalKind.RoutineActivated, team.GetIndex(), Record: info));
+        match.Signals.Send(new MatchSignal(MatchSignalKind.RoutineActivated, team.GetIndex(), Record: info));
 
-        team.KeeperPressure.ApplyCapacityEffect(info.power, finisher);
+        team.KeeperStaminaPenalty.ApplyCapacityEffect(info.power, finisher);
         if (finisher != null)
             foreach (var (id, skill) in strategySkills)
                 if (id == routine.id) skill.Activate(finisher, info.power);

@@ -102,7 +102,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         viewChanged = false;
         bool shows = chain.Count > 0 || availableLevel > 0;
         if (shows || isShown)
-            match.View.Show(
+            match.Signals.Send(
                 new MatchSignal(MatchSignalKind.RoutineChain, team.GetIndex(), A: availableLevel, Record: chain.ToArray()));
         isShown = shows;
     }

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Stamina penalty for the opposing goalkeeper, built up by a team's skills and moves: at the team's next shot he counts
 /// as more tired. "Capacity" is another word for stamina.</summary>
-public sealed class KeeperPressure
+public sealed class KeeperStaminaPenalty
 {
     /// <summary>As a fraction of full stamina, negative.</summary>
     SFix staminaDrain;

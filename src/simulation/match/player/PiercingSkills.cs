@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Skills can send the ball or a player right through opponents. This decides whether a player can stop them. Times in
 /// ms.</summary>
-public sealed class TouchStrength
+public sealed class PiercingSkills
 {
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
@@ -11,7 +11,7 @@ public sealed class TouchStrength
     ulong piercePowerEnd;
     ulong pierceGuardEnd;
 
-    public TouchStrength(MatchPlayer player)
+    public PiercingSkills(MatchPlayer player)
     {
         this.player = player;
         match = player.GetMatch();
@@ -47,7 +47,7 @@ public sealed class TouchStrength
     public short ResolveTouchLevel(int level, MatchPlayer? other)
     {
         bool isOpponent = other == null || other.GetTeam() != player.GetTeam();
-        if (other != null && isOpponent && !player.IsGoalkeeper() && other.Touch.GoesThrough(player)) return -1;
+        if (other != null && isOpponent && !player.IsGoalkeeper() && other.Piercing.GoesThrough(player)) return -1;
         if (touchLevel < level && isOpponent) match.Events.Raise(MatchEventKind.PiercedEvent, player);
         return touchLevel;
     }
