@@ -31,7 +31,7 @@ public sealed partial class HumanPlayerController
         moveDirection = lastInputDirection;
         if (match.IsClockRunning()) IssueBallCarrying(commands);
         IssueMovement(commands);
-        if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);
+        if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) FollowStick(commands);
         moveDirection = savedDirection;
     }
 
@@ -70,8 +70,8 @@ public sealed partial class HumanPlayerController
         var position = Me.GetPosition();
         var toBall = (DribbleEvaluator.PredictDribble(Me, evaluator, ahead) - position).FlattenZ();
         var command = specialMoves == SpecialMoveCommand.Charge
-            ? commands.Begin(PlayerActionType.Movement, Me.GetFacing(), GameDefines.kSprintVelocity)
-            : commands.Begin(PlayerActionType.Sliding, toBall.NormalizedOr(GetAttackVector()), moveSpeed);
+            ? commands.BeginCommand(PlayerActionType.Movement, Me.GetFacing(), GameDefines.kSprintVelocity)
+            : commands.BeginCommand(PlayerActionType.Sliding, toBall.NormalizedOr(GetAttackVector()), moveSpeed);
         command.specialMoves |= specialMoves;
         command.mustMeetBall = specialMoves == SpecialMoveCommand.None && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
         command.LookAt((position + Me.GetVelocity() / 10 + command.desiredDirection * 10).FlattenZ());
@@ -176,7 +176,7 @@ public sealed partial class HumanPlayerController
     }
 
     /// <summary>Makes the movement command, which is the last one, follow the stick.</summary>
-    void KeepOwnRun(PlayerCommandList commands)
+    void FollowStick(PlayerCommandList commands)
     {
         for (int i = commands.commands.Count - 1; i >= 0; i--)
         {

@@ -8,7 +8,7 @@ public sealed partial class HumanPlayerController : PlayerController
 {
     /// <summary>A kick has full power after this time, and is released automatically.</summary>
     const int kHoldLimitMs = 800;
-    const int kFullChargeMs = 1000;
+    const int kMaxChargeMs = 1000;
     public const int kCornerHighPassMinChargeMs = 100;
 
     [Scratch] readonly InputController inputController;
@@ -118,7 +118,7 @@ public sealed partial class HumanPlayerController : PlayerController
     void ReadStick(out FixVector3 direction, out long speed)
     {
         var heading = Me.GetFacing();
-        stickIdle = !ReadAim(out direction);
+        stickIdle = !TryReadAim(out direction);
         speed = stickIdle ? 0 : GetDesiredSpeed();
         if (!stickIdle) StopAtBoards(ref direction, ref speed);
 
@@ -150,7 +150,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     /// <summary>Reads the direction of the stick itself, which kicks use without delay. Returns false if the stick is
     /// centred.</summary>
-    bool ReadAim(out FixVector3 direction)
+    bool TryReadAim(out FixVector3 direction)
     {
         var heading = Me.GetFacing();
         bool isFree = match.IsPlayStopped() || Me.Skills.IsInputReady(InputButton.Direction);
@@ -198,15 +198,15 @@ public sealed partial class HumanPlayerController : PlayerController
                 && IsPressed(e_ButtonFunction_ChipPass))
                 userCommandButton = e_ButtonFunction_ChipPass;
             TrackCharge();
-            if (ReadAim(out var aim)) kickAim = aim;
+            if (TryReadAim(out var aim)) kickAim = aim;
         }
         if (canPlayBall) Buttons.SendTeammateForward();
-        if (DebugInputLog && userCommandMode != UserCommandMode.Ball && IsPressed(e_ButtonFunction_ShortPass))
+        if (IsInputLogged && userCommandMode != UserCommandMode.Ball && IsPressed(e_ButtonFunction_ShortPass))
             MatchDebugLog.LogError("press pass but not offense actionMode = " + (int)userCommandMode);
     }
 
     /// <summary>Set to true to find out why a pass was not played. Under `./play --watch` this takes effect at once.</summary>
-    static bool DebugInputLog => false;
+    static bool IsInputLogged => false;
 
     /// <summary>Whether the user presses for another kick before the one that he has requested begins.</summary>
     bool IsKickReplaced()
@@ -220,14 +220,14 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseCommand()
     {
         if (IsPressed(e_ButtonFunction_Skill)) ChooseSkillCommand();
-        else if (!Buttons.MeanKicks(reachAdvantage, kicksWin: true)) ChooseDefence();
+        else if (!Buttons.AreForKicking(reachAdvantage, preferKicks: true)) ChooseDefence();
         else ChooseKick();
     }
 
     void ChooseSkillCommand()
     {
         var button = Me.Skills.GetSkillComboId();
-        if (UserButtons.GetModeOf(button) is var mode and not UserCommandMode.None) BeginCommand(mode, button);
+        if (UserButtons.GetCommandMode(button) is var mode and not UserCommandMode.None) BeginCommand(mode, button);
     }
 
     void BeginCommand(UserCommandMode mode, ButtonFunction button)
@@ -286,7 +286,7 @@ public sealed partial class HumanPlayerController : PlayerController
         }
         // Corners charge at half speed.
         int step = IsStoppedFor(SetPieceType.Corner) ? GameDefines.kLogicFrameTime / 2 : GameDefines.kLogicFrameTime;
-        chargeMs = SFixMath.ClampInt(chargeMs + step, GameDefines.kLogicFrameTime, kFullChargeMs);
+        chargeMs = SFixMath.ClampInt(chargeMs + step, GameDefines.kLogicFrameTime, kMaxChargeMs);
         userCommandReleaseMs = 0;
         if (userSwipeDirection == SwipeDirection.None) userSwipeDirection = inputController.GetSwipeDirection();
         // High balls from the wing are crosses. Corners go where the user aims.

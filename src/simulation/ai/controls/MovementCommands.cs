@@ -4,7 +4,7 @@ namespace Simulation;
 static class MovementCommands
 {
     /// <summary>Returns a command to complete: clear its `isFree` last. `speed` in m/s.</summary>
-    public static PlayerCommand Begin(this PlayerCommandList commands, PlayerActionType action, FixVector3 direction, SFix speed)
+    public static PlayerCommand BeginCommand(this PlayerCommandList commands, PlayerActionType action, FixVector3 direction, SFix speed)
     {
         var command = commands.AcquireCommand();
         command.actionType = action;
@@ -22,7 +22,7 @@ static class MovementCommands
 
     public static void AddMovement(this PlayerCommandList commands, FixVector3 direction, SFix speed, FixVector3 lookAt)
     {
-        var command = commands.Begin(PlayerActionType.Movement, direction, speed);
+        var command = commands.BeginCommand(PlayerActionType.Movement, direction, speed);
         command.LookAt(lookAt);
         command.isFree = false;
     }
@@ -31,7 +31,7 @@ static class MovementCommands
     /// `specialvar1`.</summary>
     public static void AddSpecialClip(this PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
     {
-        var command = commands.Begin(PlayerActionType.Special, direction, speed);
+        var command = commands.BeginCommand(PlayerActionType.Special, direction, speed);
         command.hasSpecialVar1 = true;
         command.specialVar1 = clip;
         command.isFree = false;

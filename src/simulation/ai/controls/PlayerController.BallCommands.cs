@@ -48,7 +48,7 @@ public partial class PlayerController
             && (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))
             return;
 
-        PlayerCommand command = commands.Begin(PlayerActionType.BallControl, moveDirection, moveSpeed);
+        PlayerCommand command = commands.BeginCommand(PlayerActionType.BallControl, moveDirection, moveSpeed);
         if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
         SpecialMoveCommand moves = me.Skills.GetTimedMoveCommand();
         command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
@@ -86,7 +86,7 @@ public partial class PlayerController
                 || opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
             return;
 
-        PlayerCommand command = commands.Begin(PlayerActionType.Trap, moveDirection, moveSpeed);
+        PlayerCommand command = commands.BeginCommand(PlayerActionType.Trap, moveDirection, moveSpeed);
         if (me.IsGoalkeeper() && !team.IsPlayerControlled(me.GetPlayerIndex()))
         {
             command.desiredDirection = GetAttackVector();

@@ -8,7 +8,7 @@ public partial class PlayerController
     {
         if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl) return;
         if (!forced && GetChallengeFactor() < SFix.kDotFour || IsOpponentKicking()) return;
-        PlayerCommand command = commands.Begin(PlayerActionType.Interfere, moveDirection, moveSpeed);
+        PlayerCommand command = commands.BeginCommand(PlayerActionType.Interfere, moveDirection, moveSpeed);
         command.bestDirectionOnly = forced ? TriState.False : TriState.True;
         command.isFree = false;
     }
@@ -55,7 +55,7 @@ public partial class PlayerController
         if (!forced && match.Defines.IsInBox(ball, ownTeam.GetDefendedSide()) && !IsOpponentShooting()) return;
 
         FixVector3 direction = (ball.FlattenZ() - ahead).NormalizedOr(GetAttackVector());
-        PlayerCommand command = commands.Begin(PlayerActionType.Sliding, direction, GameDefines.kSprintVelocity);
+        PlayerCommand command = commands.BeginCommand(PlayerActionType.Sliding, direction, GameDefines.kSprintVelocity);
         command.specialMoves = specialMoves;
         command.LookAt(me.GetPosition() + me.GetVelocity() / 10 + direction * 10);
         command.isFree = false;

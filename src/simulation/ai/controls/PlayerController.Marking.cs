@@ -5,8 +5,8 @@ namespace Simulation;
 public partial class PlayerController
 {
     /// <summary>Distance of the circle's centre from the own goal, depending on whether the opponent has the ball.</summary>
-    const long kMarginOnBall = 240000;
-    const long kMarginOffBall = 80000;
+    const long kCentreToGoalOnBall = 240000;
+    const long kCentreToGoalOffBall = 80000;
     /// <summary>Minimum distance of the centre from the opponent.</summary>
     const long kMinOpponentDistance = 4000;
     /// <summary>Distance between the opponent and the edge of the circle.</summary>
@@ -38,7 +38,7 @@ public partial class PlayerController
         FixVector3 goal = team.OwnGoal;
         int side = team.GetDefendedSide();
         FixVector3 opponentAhead = position + velocity / 2;
-        long margin = opponent == match.GetPossessionPlayer() ? kMarginOnBall : kMarginOffBall;
+        long margin = opponent == match.GetPossessionPlayer() ? kCentreToGoalOnBall : kCentreToGoalOffBall;
         long opponentDistance = SFixMath.ClampLong((goal - opponentAhead).Magnitude() - margin, kMinOpponentDistance,
             match.Defines.pitchHalfWL);
         FixVector3 centre = opponentAhead + (goal - opponentAhead).NormalizedOr(default) * opponentDistance / 10000;

@@ -62,7 +62,7 @@ public partial class PlayerController
         SFix mixedSpeed = ToSpeed(AnimationLibrary.ClampSpeed(mix.Magnitude()));
         bool stands = mixedSpeed < GameDefines.kIdleDribbleSwitch;
         PlayerCommand command =
-            commands.Begin(PlayerActionType.Movement, stands ? assist.look : mix.NormalizedOr(direction), mixedSpeed);
+            commands.BeginCommand(PlayerActionType.Movement, stands ? assist.look : mix.NormalizedOr(direction), mixedSpeed);
         command.specialMoves |= me.Skills.GetTimedMoveCommand() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
         command.LookAt(position + assist.look * 10);
         command.isFree = false;

@@ -16,9 +16,9 @@ public enum UserCommandMode
 readonly struct UserButtons(InputController input, MatchPlayer me)
 {
     /// <summary>Whether buttons mean passes and shots, or tackles. This depends on who has the ball or is closest to it, unless
-    /// only one of the two makes sense for the button that is held. `kicksWin`: which of them counts if he holds buttons of both
+    /// only one of the two makes sense for the button that is held. `preferKicks`: which of them counts if he holds buttons of both
     /// kinds.</summary>
-    public bool MeanKicks(SFix reachAdvantage, bool kicksWin)
+    public bool AreForKicking(SFix reachAdvantage, bool preferKicks)
     {
         const long highBall = 15000;
         var match = me.GetMatch();
@@ -28,7 +28,7 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
         bool kicks = IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot);
         bool tackles = IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding)
             || IsDown(e_ButtonFunction_TeamPressure);
-        if (kicks || tackles) return kicks && (kicksWin || !tackles);
+        if (kicks || tackles) return kicks && (preferKicks || !tackles);
         if (match.GetBall().CurrentPos().z > highBall) reachAdvantage += SFix.kDotTwo;
         return reachAdvantage >= SFix.kOne;
     }
@@ -59,7 +59,7 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
     }
 
     /// <summary>The kind of command that a button gives. For skills that stand in for a button.</summary>
-    public static UserCommandMode GetModeOf(ButtonFunction button) => button switch
+    public static UserCommandMode GetCommandMode(ButtonFunction button) => button switch
     {
         e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
             UserCommandMode.Ball,

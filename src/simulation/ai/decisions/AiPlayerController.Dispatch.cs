@@ -33,13 +33,13 @@ public sealed partial class AiPlayerController
             return;
         }
         bool headerChance = Me.Reach.IsBallHighAtReach();
-        bool isShielded = IsShielded;
-        if (!isShielded && (IsPossessionPlayer || headerChance || IsChasingLooseBall))
+        bool isKeptFromBall = IsKeptFromBall;
+        if (!isKeptFromBall && (IsPossessionPlayer || headerChance || IsChasingLooseBall))
         {
             if (Me.Reach.GetReachTime() <= kNearBallMs && (headerChance || ownTeam.GetSlotOrderCount() == 0))
                 ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, headerChance);
         }
-        else if (isShielded || IsFreeOutfielder)
+        else if (isKeptFromBall || IsFreeOutfielder)
         {
             DecideByRole(ref decision.direction, ref decision.speed);
         }

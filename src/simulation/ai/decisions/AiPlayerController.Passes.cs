@@ -40,8 +40,8 @@ public sealed partial class AiPlayerController
             else if (role == PlayerRole.CB) rating *= SFix.kDotNine;
             if (rating <= outlook.ownRating + outlook.keepMargin) continue;
 
-            var (kind, safety) = ChoosePassKind(teammate, cross, outlook.urge);
-            SFix score = ((rating - outlook.ownRating) * gainWeight + safety - outlook.risk) / (gainWeight + 1);
+            var (kind, safety) = ChoosePassKind(teammate, cross, outlook.passUrge);
+            SFix score = ((rating - outlook.ownRating) * gainWeight + safety - outlook.controlRisk) / (gainWeight + 1);
             bool isGoodEnough = safety > outlook.minSafety && score > outlook.minScore;
             if (score <= bestScore || !isGoodEnough && !shortPassCommanded && !highPassCommanded) continue;
             best = (teammate, kind, safety);

@@ -56,7 +56,7 @@ public sealed partial class AiPlayerController
     {
         if (lastActionType == PlayerActionType.None || kind == SetPieceType.KickOff)
         {
-            if (new RestartKickChoice(Me).Choose(kind) is not { } chosen) return default;
+            if (new RestartKickChooser(Me).Choose(kind) is not { } chosen) return default;
             lastActionType = chosen.Type;
             lastActionTarget = chosen.Target;
         }

@@ -10,7 +10,7 @@ public sealed partial class AiPlayerController
         var move = Me.Skills.GetTimedMoveCommand().ForKick(false);
         if (headerChance || move == SpecialMoveCommand.None || match.Lesson.NoPass || FindReceiverNow(move) is not { } receiver) return;
         var command = commands.AcquireCommand();
-        command.actionType = GetAction(move);
+        command.actionType = GetActionType(move);
         command.specialMoves = move;
         var kick = command.kickMotion;
         AimGrantedPass(kick, move);
@@ -19,7 +19,7 @@ public sealed partial class AiPlayerController
         if (kick.receiver != null) command.isFree = false;
     }
 
-    static PlayerActionType GetAction(SpecialMoveCommand move) => move.IsCross() ? PlayerActionType.CrossPass
+    static PlayerActionType GetActionType(SpecialMoveCommand move) => move.IsCross() ? PlayerActionType.CrossPass
         : move == SpecialMoveCommand.ThroughPass ? PlayerActionType.ThroughPass : PlayerActionType.HighPass;
 
     void AimGrantedPass(PlayerPairMotion kick, SpecialMoveCommand move)
@@ -30,7 +30,7 @@ public sealed partial class AiPlayerController
         var toTarget = ownTeam.AttackedGoal - Me.GetPosition();
         if (move.IsCross()) toTarget = toTarget.WithX(toTarget.x - ownTeam.GetAttackDirection() * spotDepth);
         kick.aimDirection = toTarget.NormalizedOr(Me.GetFacing());
-        kick.power = move.IsCross() ? SFix.FromInt(toTarget.Magnitude()) / fullPowerDistance : Me.Skills.GrantedPower;
+        kick.power = move.IsCross() ? SFix.FromInt(toTarget.Magnitude()) / fullPowerDistance : Me.Skills.GrantedKickPower;
         kick.autoDirection = kick.autoPower = SFix.kOne;
     }
 
@@ -53,14 +53,14 @@ public sealed partial class AiPlayerController
     {
         if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition());
         AimGrantedPass(triedPass, move);
-        DribbleEvaluator.EvaluatePassTarget(Me, move, GetAction(move), triedPass, null, true);
+        DribbleEvaluator.EvaluatePassTarget(Me, move, GetActionType(move), triedPass, null, true);
         if (triedPass.receiver is not { } receiver) return null;
         // The box is always crowded, so a cross only needs a teammate who waits there.
         if (move.IsCross()) return IsInArea(receiver, PitchAreaGroup.Forbidden) ? receiver : null;
         // A diagonal ball is in the air for so long that a close marker gets to the receiver.
         const long minSpace = 70000;
         if (move == SpecialMoveCommand.DiagonalHighPass && receiver.GetDistanceToNearestOpponent() < minSpace) return null;
-        return ScorePassToPlayer(receiver, GetAction(move)) > SFix.kHalf ? receiver : null;
+        return ScorePassToPlayer(receiver, GetActionType(move)) > SFix.kHalf ? receiver : null;
     }
 
     /// <summary>The best receiver of a through ball: ahead of the passer, onside, and reachable between the opponents.</summary>

@@ -36,7 +36,7 @@ public sealed partial class AiPlayerController
         // Another kick button replaces the pending kick.
         if (userCommandMode == UserCommandMode.Ball && Buttons.IsKickPressed(except: userCommandButton)) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker))
-            ReadUserCommand(Buttons.MeanKicks(reachAdvantage, kicksWin: false));
+            ReadUserCommand(Buttons.AreForKicking(reachAdvantage, preferKicks: false));
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
     }
 
@@ -64,7 +64,7 @@ public sealed partial class AiPlayerController
     void ReadSkillButton()
     {
         var button = Me.Skills.GetSkillComboId();
-        BeginCommand(UserButtons.GetModeOf(button), button);
+        BeginCommand(UserButtons.GetCommandMode(button), button);
     }
 
     void ReadDefence()

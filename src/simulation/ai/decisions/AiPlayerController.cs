@@ -113,7 +113,7 @@ public sealed partial class AiPlayerController : PlayerController
     /// command depends on a random draw of its own.</summary>
     void OfferBallActions(PlayerCommandList commands)
     {
-        if (IsShielded) return;
+        if (IsKeptFromBall) return;
         if ((canPlayBall || RollReaction()) && challengeDelay.MayTakeBall(Me)) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && RollReaction()) TryTrap(commands, false, false);
@@ -133,7 +133,7 @@ public sealed partial class AiPlayerController : PlayerController
     }
 
     /// <summary>Whether the receiver of a user's high pass keeps him from the ball.</summary>
-    bool IsShielded => ChallengeDelay.IsShieldedFromBall(Me, (int)Me.Reach.GetReachTime());
+    bool IsKeptFromBall => ChallengeDelay.IsKeptFromBall(Me, (int)Me.Reach.GetReachTime());
 
     bool RollReaction() => GameplayTuning.RollActionChance(Me);
 

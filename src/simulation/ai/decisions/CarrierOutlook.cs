@@ -7,9 +7,9 @@ struct CarrierOutlook
     public const long kHighBall = 15000;
 
     /// <summary>How much he wants to get rid of the ball, from 0 to 1. Grows while he has it.</summary>
-    public SFix urge;
+    public SFix passUrge;
     /// <summary>How much a pass suffers because the ball is not under control yet.</summary>
-    public SFix risk;
+    public SFix controlRisk;
     public SFix ownRating;
     /// <summary>How much better placed than himself a teammate has to be.</summary>
     public SFix keepMargin;
@@ -33,7 +33,7 @@ struct CarrierOutlook
         // Defenders lose patience sooner than forwards.
         long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
         SFix impatience = SFixMath.InverseLerpLong(me.Reach.GetFlagHeldTime(), patience, patience + 3000);
-        urge = impatience * impatience;
+        passUrge = impatience * impatience;
         SFix calmWeight = (SFix.kOne - impatience) * (SFix.kOne - impatience);
         SFix minWeight = SFix.kDotOne * (SFix.kOne - calmWeight);
         SFix straight = SFix.kOne + 5 * team.GetPositioning().GetTacticBias(TeamTacticParam.DribbleOffensiveness);
@@ -44,19 +44,19 @@ struct CarrierOutlook
         SFix shotBias = me.GetStat(PlayerProperty.SpecialShotBias);
         this.keepMargin = keepMargin + me.GetStat(PlayerProperty.SpecialDribbleBias) / 5 + shotBias / 5;
         shotChance = RateShootingPosition(me, situation, shotRange + (long)(shotBias * 100000));
-        risk = RateControl(me, isInBox);
+        controlRisk = RateControl(me, isInBox);
         if (evaluator.GetPredictedPosition((uint)me.Reach.GetClampedReachTime(), null).z > kHighBall)
             JudgeHighBall(me, evaluator, isInBox);
 
         ownRating = Rate(situation);
-        minSafety = (SFix.kOneAndHalf - attack) / 4 - urge / 10;
-        minScore = SFix.kDotOne - SFix.kDot01 * 5 * urge;
+        minSafety = (SFix.kOneAndHalf - attack) / 4 - passUrge / 10;
+        minScore = SFix.kDotOne - SFix.kDot01 * 5 * passUrge;
         if (attack < SFix.kOneFourth)
         {
             minScore *= SFix.kHalf;
             minSafety += SFix.kDotOne;
             ownRating *= SFix.kDotNine;
-            if (isInBox) risk = SFix.kZero;
+            if (isInBox) controlRisk = SFix.kZero;
         }
         // Any pass is better than a lost header.
         if (headerChance && team.GetOpponent().GetMinReachTime() < team.GetMinReachTime() + 200)
@@ -92,7 +92,7 @@ struct CarrierOutlook
     {
         const long near = 20000;
         var position = me.GetPosition();
-        risk = SFix.kZero;
+        controlRisk = SFix.kZero;
         if (position.x * me.GetTeam().GetAttackDirection() > 0 && isInBox)
         {
             keepMargin -= SFix.kDotTwo;

@@ -26,8 +26,8 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         if (lead < 0) ShowDisappointment();
         else if (lead == 0)
             commands.AddMovement((-me.GetPosition()).NormalizedOr(heading), GameDefines.kDribbleVelocity, FixVector3.Zero);
-        else if (lastScorer == me) Run(heading, Reaction.RaisedFist, true);
-        else Join(lastScorer, Reaction.Hug);
+        else if (lastScorer == me) React(heading, Reaction.RaisedFist, true);
+        else JoinScorer(lastScorer, Reaction.Hug);
     }
 
     /// <summary>In a shoot-out, the team that benefits from the last penalty cheers, and a player who has missed puts his hands
@@ -84,7 +84,7 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         bool onKnees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(team.GetIndex())) % 2 == 0;
         if (scorer != me)
         {
-            Join(scorer, onKnees ? Reaction.HugKneeling : Reaction.Hug);
+            JoinScorer(scorer, onKnees ? Reaction.HugKneeling : Reaction.Hug);
             return;
         }
         var position = me.GetPosition();
@@ -92,29 +92,29 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
             (position.y >= 0 ? 1 : -1) * match.Defines.pitchHalfHL, 0);
         if (match.CelebrationTime <= runTime)
         {
-            Run(target - position, Reaction.Wings, false);
+            React(target - position, Reaction.Wings, false);
             return;
         }
         bool slides = onKnees && me.GetMoveState() != Gait.Idle;
         if (!slides)
             commands.AddReaction(Reaction.OwnCelebration, (target - position).NormalizedOr(me.GetFacing()),
                 GameDefines.kIdleVelocity);
-        Run(target - position, slides ? Reaction.KneeSlide : Reaction.RaisedFist, true);
+        React(target - position, slides ? Reaction.KneeSlide : Reaction.RaisedFist, true);
     }
 
     /// <summary>Players who are too far away for a hug raise their fists where they are. So does the goalkeeper, who has to stay
     /// back.</summary>
-    void Join(MatchPlayer scorer, Reaction embrace)
+    void JoinScorer(MatchPlayer scorer, Reaction embrace)
     {
         const long far = 400000, near = 60000, speedPerMs = 70, maxLeadMs = 900;
         var toScorer = scorer.GetPosition() - me.GetPosition();
         long distance = toScorer.Magnitude();
         // To where the scorer will be by then.
         var toMeeting = toScorer + scorer.GetVelocity() * Math.Min(distance / speedPerMs, maxLeadMs) / 1000;
-        if (distance > far || me.IsGoalkeeper()) Run(toScorer, Reaction.RaisedFist, true);
+        if (distance > far || me.IsGoalkeeper()) React(toScorer, Reaction.RaisedFist, true);
         else if (distance <= near) Hug(scorer, embrace, toScorer, toMeeting);
         // One in three runs with his arms spread.
-        else if (me.GetPlayerIndex() % 3 == 0) Run(toMeeting, Reaction.Wings, false);
+        else if (me.GetPlayerIndex() % 3 == 0) React(toMeeting, Reaction.Wings, false);
         else commands.AddMovement(toMeeting.NormalizedOr(me.GetFacing()), GameDefines.kSprintVelocity, scorer.GetPosition());
     }
 
@@ -132,7 +132,7 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
             commands.AddMovement(toRing.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
         // If he faced another way, or the scorer were still sliding, he would hug thin air.
         else if (isInReach && scorer.GetVelocity().Magnitude() < slow
-            && SFix.Abs(toScorer.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(toScorer, embrace, true);
+            && SFix.Abs(toScorer.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) React(toScorer, embrace, true);
         else if (distance < (runs ? minRunningHug : maxStandingHug))
             commands.AddMovement(toScorer.NormalizedOr(heading), GameDefines.kIdleVelocity, scorer.GetPosition());
         else commands.AddMovement(toMeeting.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
@@ -174,7 +174,7 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         return false;
     }
 
-    void Run(FixVector3 toTarget, Reaction reaction, bool stops)
+    void React(FixVector3 toTarget, Reaction reaction, bool stops)
     {
         FixVector3 heading = me.GetFacing(), direction = toTarget.NormalizedOr(heading);
         SFix speed = stops ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity;

@@ -36,7 +36,7 @@ struct ChallengeDelay
 
     /// <summary>Whether the receiver of a user's high pass shields the ball from an AI player. `time`: when he would reach the
     /// ball, in ms from now.</summary>
-    public static bool IsShieldedFromBall(MatchPlayer me, int time)
+    public static bool IsKeptFromBall(MatchPlayer me, int time)
     {
         const long high = 10000;
         const int maxLookAhead = 300;

@@ -4,7 +4,7 @@ namespace Simulation;
 readonly record struct RestartKick(PlayerActionType Type, FixVector3 Target);
 
 /// <summary>Chooses the kick of an AI player who restarts play.</summary>
-readonly struct RestartKickChoice(MatchPlayer taker)
+readonly struct RestartKickChooser(MatchPlayer taker)
 {
     readonly MatchSimulation match = taker.GetMatch();
     readonly MatchTeam team = taker.GetTeam();
@@ -15,22 +15,22 @@ readonly struct RestartKickChoice(MatchPlayer taker)
     public RestartKick? Choose(SetPieceType kind) => kind switch
     {
         SetPieceType.GoalKick => ChooseGoalKick(),
-        SetPieceType.KickOff => Play(PlayerActionType.ShortPass, RandomBetween(0, halfLength / 3) * side,
+        SetPieceType.KickOff => KickTo(PlayerActionType.ShortPass, RandomBetween(0, halfLength / 3) * side,
             side == 1 ? RandomBetween(0, width / 4) : RandomBetween(-width / 4, 0)),
         SetPieceType.Corner => ChooseCorner(),
         SetPieceType.FreeKick => ChooseFreeKick(),
-        SetPieceType.ThrowIn => Play(PlayerActionType.ShortPass, taker.GetPosition().x, taker.GetPosition().y),
-        _ => match.GetHolder() == taker ? ChooseKickFromHands() : PlayForward(),
+        SetPieceType.ThrowIn => KickTo(PlayerActionType.ShortPass, taker.GetPosition().x, taker.GetPosition().y),
+        _ => match.GetHolder() == taker ? ChooseKickFromHands() : KickForward(),
     };
 
-    static RestartKick Play(PlayerActionType type, long targetX, long targetY) => new(type, new(targetX, targetY, 0));
+    static RestartKick KickTo(PlayerActionType type, long targetX, long targetY) => new(type, new(targetX, targetY, 0));
 
-    RestartKick PlayForward() => Play(PlayerActionType.HighPass, (long)(SFix.FromInt(halfLength * -side) * SFix.kDotNine),
+    RestartKick KickForward() => KickTo(PlayerActionType.HighPass, (long)(SFix.FromInt(halfLength * -side) * SFix.kDotNine),
         RandomOffset(10));
 
     RestartKick ChooseGoalKick() => RandomFraction() <= SFix.kDotFour || team.IsUserTeam()
-        ? Play(PlayerActionType.ShortPass, taker.GetPosition().x * 9 / 10, RandomBetween(-width / 2, width / 2))
-        : Play(PlayerActionType.HighPass, RandomBetween(0, halfLength / 5) * side, RandomBetween(-width / 2, width / 2));
+        ? KickTo(PlayerActionType.ShortPass, taker.GetPosition().x * 9 / 10, RandomBetween(-width / 2, width / 2))
+        : KickTo(PlayerActionType.HighPass, RandomBetween(0, halfLength / 5) * side, RandomBetween(-width / 2, width / 2));
 
     /// <summary>Mostly to the near or far post, sometimes to the penalty spot or short.</summary>
     RestartKick ChooseCorner()
@@ -50,10 +50,10 @@ readonly struct RestartKickChoice(MatchPlayer taker)
     {
         var position = taker.GetPosition();
         if (IsShootingDistance(match.GetBall().CurrentPos().FlattenZ()) && RandomFraction() <= SFix.kDotEight)
-            return Play(PlayerActionType.Shot, halfLength * -side, RandomOffset(3));
+            return KickTo(PlayerActionType.Shot, halfLength * -side, RandomOffset(3));
         return RandomFraction() <= SFix.kHalf
-            ? Play(PlayerActionType.ShortPass, position.x - side * 100000, position.y + RandomOffset(10))
-            : Play(PlayerActionType.HighPass, halfLength * -side, RandomOffset(10));
+            ? KickTo(PlayerActionType.ShortPass, position.x - side * 100000, position.y + RandomOffset(10))
+            : KickTo(PlayerActionType.HighPass, halfLength * -side, RandomOffset(10));
     }
 
     /// <summary>Whether a free kick is close and central enough for a direct shot.</summary>
@@ -70,10 +70,10 @@ readonly struct RestartKickChoice(MatchPlayer taker)
         const int patienceMs = 2200;
         var target = new FixVector3((long)(SFix.FromInt(halfLength * side) * SFix.kDotSix),
             RandomBetween(-width / 2, width / 2), 0);
-        if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, taker) is not { } receiver) return PlayForward();
+        if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, taker) is not { } receiver) return KickForward();
         if (IsFree(receiver)) return new(PlayerActionType.HighPass, target);
         if (taker.Reach.GetFlagHeldTime() <= patienceMs) return null;
-        return Play(PlayerActionType.HighPass, RandomBetween(0, halfLength / 4) * -side,
+        return KickTo(PlayerActionType.HighPass, RandomBetween(0, halfLength / 4) * -side,
             RandomBetween(-width / 4, width / 4));
     }
 

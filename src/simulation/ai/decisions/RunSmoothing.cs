@@ -33,7 +33,7 @@ public struct RunSmoothing
             distance = FixVector3.Distance(target, position);
             return AvoidBallHolder(me, target - position);
         }
-        target += StepAside(me);
+        target += GetSpacingOffset(me);
         var toTarget = target - position;
         bool movesOn = FixVector3.Dot(target - lastTarget, toTarget) > 0;
         lastTarget = target;
@@ -69,7 +69,7 @@ public struct RunSmoothing
     }
 
     /// <summary>Keeps teammates apart whose positions coincide, and markers at arm's length from their opponents.</summary>
-    static FixVector3 StepAside(MatchPlayer me)
+    static FixVector3 GetSpacingOffset(MatchPlayer me)
     {
         const long minSpacing = 30000, armsLength = 17000;
         var position = me.GetPosition();

@@ -8,7 +8,7 @@ public static partial class DribbleEvaluator
     readonly record struct KickProfile(SFix loft, SFix powerFactor, SFix exponent, int fullDistance);
 
     static readonly SFix thirteenTenths = new(13, 10);
-    static readonly KickProfile plainKick = new(SFix.FromRaw(5898), thirteenTenths, thirteenTenths, 60);
+    static readonly KickProfile defaultKick = new(SFix.FromRaw(5898), thirteenTenths, thirteenTenths, 60);
     static readonly KickProfile throughPass = new(SFix.kDotOne, new(14, 10), new(12, 10), 40);
     static readonly KickProfile diagonalHighPass = new(new(35, 100), SFix.kDotSix, SFix.kDotEight, 70);
     static readonly KickProfile groundCross = new(SFix.kDotOne, SFix.kDotNine, SFix.kDotSeven, 30);
@@ -41,7 +41,7 @@ public static partial class DribbleEvaluator
                 : new(SFix.kHalf - SFix.kDotTwo * square, SFix.kOneAndHalf * (SFix.kDotEight + shortBonus), SFix.kOneAndHalf, 60),
             PlayerActionType.CrossPass => command == SpecialMoveCommand.CrossGroudPass ? groundCross
                 : new(steep, new SFix(125, 100) * (SFix.kDotNine + shortBonus), thirteenTenths, 70),
-            _ => plainKick,
+            _ => defaultKick,
         };
     }
 

@@ -51,7 +51,7 @@ public static partial class DribbleEvaluator
         }
 
         var pass = BendTowardsReceiver(passer, aimed, toReceiver, autoDirection, autoPower, out SFix length);
-        SFix lengthFactor = GetLengthFactor(action, command, length, isCorner, isUsers, isLob);
+        SFix lengthFactor = GetAimLengthFactor(action, command, length, isCorner, isUsers, isLob);
         ComputeKick(action, command, pass * lengthFactor, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
@@ -88,7 +88,7 @@ public static partial class DribbleEvaluator
 
     /// <summary>High balls carry further than they are aimed, so they are aimed at a point closer by: at this fraction of the
     /// distance. `length` in metres.</summary>
-    static SFix GetLengthFactor(PlayerActionType action, SpecialMoveCommand command, SFix length, bool isCorner, bool isUsers,
+    static SFix GetAimLengthFactor(PlayerActionType action, SpecialMoveCommand command, SFix length, bool isCorner, bool isUsers,
         bool isLob)
     {
         // Short balls carry furthest.

@@ -42,9 +42,9 @@ public readonly struct Runner
     {
         var toTarget = target - start;
         long squared = toTarget.SqrMagnitude();
-        if (squared >= GetFullRange(longRange) * GetFullRange(longRange))
+        if (squared >= GetExactRange(longRange) * GetExactRange(longRange))
         {
-            int quick = EstimateQuickly(target);
+            int quick = EstimateArrival(target);
             return new(quick - 200, quick);
         }
 
@@ -73,7 +73,7 @@ public readonly struct Runner
         int time = SolveWithin(a, b, (kArrivalRadius - length) * 2000 * kTurnMs, kTurnMs);
         bool arrivesTurning = time is >= 0 and <= kTurnMs;
         time = arrivesTurning ? time / 10 * 10 : kTurnMs;
-        if (limit != -1 && time > limit) return ArriveLate(target, limit, contact);
+        if (limit != -1 && time > limit) return GetLateTimes(target, limit, contact);
 
         ReachTimes times;
         if (arrivesTurning)
@@ -83,10 +83,10 @@ public readonly struct Runner
         else
         {
             long left = (from + velocity * kTurnMs / 2000 - target).Magnitude();
-            times = new(contact != -1 ? contact : time + RunTime(left - kContactRadius),
-                time + RunTime(left - RunSpeed * kTurnMs / 2000 - kArrivalRadius));
+            times = new(contact != -1 ? contact : time + GetRunTime(left - kContactRadius),
+                time + GetRunTime(left - RunSpeed * kTurnMs / 2000 - kArrivalRadius));
         }
-        return limit != -1 && time > limit ? ArriveLate(target, limit, contact) : times;
+        return limit != -1 && time > limit ? GetLateTimes(target, limit, contact) : times;
     }
 
     /// <summary>Simulates the turn from `time` on, in steps of 10 ms: the old movement fades while he speeds up in the new
@@ -104,7 +104,7 @@ public readonly struct Runner
             if (pace >= 10000)
             {
                 long left = (at - target).Magnitude();
-                return new(contact != -1 ? contact : time + RunTime(left - contactReach), time + RunTime(left - arrivalReach));
+                return new(contact != -1 ? contact : time + GetRunTime(left - contactReach), time + GetRunTime(left - arrivalReach));
             }
             at = new(at.x + velocity.x * (10000 - pace) / 1000000, at.y + velocity.y * (10000 - pace) / 1000000, at.z);
             long gained = runSpeed * 10 * pace / 10000000;
@@ -122,7 +122,7 @@ public readonly struct Runner
         // Divides lengths by 16, so that their fourth powers fit into a long.
         const int shift = 4, margin = 400, slowLead = 1000;
         long x = target.x - start.x, y = target.y - start.y;
-        if (x * x + y * y >= GetFullRange(longRange) * GetFullRange(longRange))
+        if (x * x + y * y >= GetExactRange(longRange) * GetExactRange(longRange))
         {
             long farX = x - velocity.x / 5, farY = y - velocity.y / 5;
             long run = topSpeed * (ms + (touchCounts ? 202 : 2)) / 1333 + 2;
@@ -164,20 +164,20 @@ public readonly struct Runner
 
     /// <summary>The result for a runner who does not arrive within `limit`. `contact`: when he touches the ball on the way, else
     /// -1.</summary>
-    ReachTimes ArriveLate(FixVector3 target, int limit, int contact)
+    ReachTimes GetLateTimes(FixVector3 target, int limit, int contact)
     {
-        int late = Math.Max(EstimateQuickly(target), 2 * limit + 220);
+        int late = Math.Max(EstimateArrival(target), 2 * limit + 220);
         return new(contact == -1 ? late : contact, late);
     }
 
     /// <summary>Longer runs than 48 or 16 m are only estimated.</summary>
-    static long GetFullRange(bool longRange) => longRange ? 480001 : 160001;
+    static long GetExactRange(bool longRange) => longRange ? 480001 : 160001;
 
     /// <summary>Runs from his position in 200 ms at three quarters of his top speed.</summary>
-    int EstimateQuickly(FixVector3 target) =>
+    int EstimateArrival(FixVector3 target) =>
         (int)SFixMath.Div((target - (start + velocity / 5)).Magnitude() * 1333, topSpeed);
 
-    int RunTime(long distance) => (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, RunSpeed);
+    int GetRunTime(long distance) => (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, RunSpeed);
 
     /// <summary>The smallest positive root, or -1 if there is none within `limit`. Most runners do not arrive in time, and this
     /// saves them the square root.</summary>

@@ -40,7 +40,7 @@ public sealed class PlayerSkills : Undoable
     public int GrantedKickCharge => IsTimedEffectOn ? grantedCharge : 0;
     /// <summary>The power of an AI player's kicks that a skill has granted. The same as for users who hold the button for this
     /// long.</summary>
-    public SFix GrantedPower
+    public SFix GrantedKickPower
     {
         get
         {
@@ -163,12 +163,12 @@ public sealed class PlayerSkills : Undoable
 
     /// <summary>Includes expired ones until the next one is added.</summary>
     public RecordList<TechniqueActivationRecord> GetBuffStates() => buffStates;
-    public TechniqueActivationRecord? FindActiveBuff() => FindBuff(false, null);
-    public TechniqueActivationRecord? FindActiveMarkedBuff() => FindBuff(true, null);
-    public TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => FindBuff(false, kind);
+    public TechniqueActivationRecord? FindActiveBuff() => FindActiveTechnique(false, null);
+    public TechniqueActivationRecord? FindActiveMarkedBuff() => FindActiveTechnique(true, null);
+    public TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => FindActiveTechnique(false, kind);
 
     /// <summary>Returns the one that takes precedence: the lowest priority value below 100.</summary>
-    TechniqueActivationRecord? FindBuff(bool markedOnly, TechniqueActionKind? kind)
+    TechniqueActivationRecord? FindActiveTechnique(bool markedOnly, TechniqueActionKind? kind)
     {
         ulong now = match.GetMatchClock();
         TechniqueActivationRecord? best = null;

@@ -14,7 +14,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
     /// <summary>`e_ButtonFunction_Size`: none.</summary>
     public ButtonFunction GetButtonFunction() => buttonFunction;
 
-    protected abstract SwipeDirection Swipe { get; }
+    protected abstract SwipeDirection TriggerSwipe { get; }
 
     /// <summary>AI skills are ready less often at the easy levels and more often at the hard ones.</summary>
     protected void ScaleCooldown()
@@ -49,22 +49,22 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
 
     /// <summary>Whether a restart is being taken. Neither users nor the AI can use skills then: nobody steps over a ball that
     /// lies at the corner flag.</summary>
-    bool IsRestart => match.GetReferee().GetRestartState().active;
+    bool IsRestartPending => match.GetReferee().GetRestartState().active;
 
     protected override void OnOwnBehavior(in TriggerArguments arguments)
     {
         // The AI does not start another special move before the current one is over.
         bool isBusy = arguments.Player == player && player?.Skills.GetTimedMoveCommand() is not (null or SpecialMoveCommand.None);
-        if (!IsRestart && !isBusy) base.OnOwnBehavior(arguments);
+        if (!IsRestartPending && !isBusy) base.OnOwnBehavior(arguments);
     }
 
     protected override void ConsumePress() => player!.GetHumanController()?.ConsumePress(buttonFunction);
 
     protected override bool IsButtonTriggered()
     {
-        if (buttonFunction == ButtonFunction.e_ButtonFunction_Size || IsRestart) return false;
+        if (buttonFunction == ButtonFunction.e_ButtonFunction_Size || IsRestartPending) return false;
         if (player?.GetHumanController()?.GetInputController() is not { } input || !input.GetButton(buttonFunction)) return false;
-        return triggerType == kHeld || triggerType == kSwiped && input.GetSwipeDirection() == Swipe;
+        return triggerType == kHeld || triggerType == kSwiped && input.GetSwipeDirection() == TriggerSwipe;
     }
 }
 
@@ -91,7 +91,7 @@ public sealed class SkillKeyTrigger : SkillButtonTrigger
         SetButtonType(row.ButtonType);
     }
 
-    protected override SwipeDirection Swipe => SwipeDirection.Down;
+    protected override SwipeDirection TriggerSwipe => SwipeDirection.Down;
 }
 
 /// <summary>A player's personal skill. Activated by holding a button or swiping up. It counts as a step of his team's tactic
@@ -115,7 +115,7 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
         SetButtonType(row.ButtonType);
     }
 
-    protected override SwipeDirection Swipe => SwipeDirection.Up;
+    protected override SwipeDirection TriggerSwipe => SwipeDirection.Up;
 
     /// <summary>A button press counts as an action of the player even if the skill was not ready. `isActivating` keeps skills
     /// that react to his actions from triggering themselves.</summary>

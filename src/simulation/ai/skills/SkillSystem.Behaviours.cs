@@ -20,11 +20,11 @@ public abstract partial class SkillSystem
                 useTipsUntil = now + kShownMs;
                 return;
             case SkillBehaviourKind.ChangeColddown:
-                if (Expect(values, 2, "Skill {0} ChangeColddown param Error!"))
+                if (CheckLength(values, 2, "Skill {0} ChangeColddown param Error!"))
                     cooldownEnd = SkillUtil.ChangeCooldownEnd(cooldownEnd, (ulong)cooldownMs, values[0], values[1]);
                 return;
             case SkillBehaviourKind.EventFrameCount:
-                if (Expect(values, 1, "{0} EventFrameCount param Error!")) eventFrameCount = values[0];
+                if (CheckLength(values, 1, "{0} EventFrameCount param Error!")) eventFrameCount = values[0];
                 return;
             case SkillBehaviourKind.LockInput:
                 foreach (int button in values)
@@ -43,7 +43,7 @@ public abstract partial class SkillSystem
                 match.Signals.Send(new(MatchSignalKind.Notification, team.GetIndex(), Text: "StrategyEvent", Record: message));
                 return;
             case SkillBehaviourKind.TacticBuff:
-                AddRoutineBuff(action, values);
+                AddChainBuffs(action, values);
                 return;
             case SkillBehaviourKind.TripOpp:
                 if (!TripOpponent(arguments.Player, values)) LogFailure(action);
@@ -384,7 +384,7 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>Buffs 1 to 3 are for the own team, the others for the opponents.</summary>
-    void AddRoutineBuff(SkillEffectDefine action, int[] buffs)
+    void AddChainBuffs(SkillEffectDefine action, int[] buffs)
     {
         const int lastOwnBuff = 3;
         int[] durations = action.Values[0] ?? [];

@@ -53,18 +53,18 @@ public abstract partial class SkillSystem
                 return values is [var pause, ..] && last - first < (ulong)e.ActiveStartTiming
                     && (last == 0 || now >= last && now - last >= (ulong)pause);
             case SkillConditionType.EventFrameCount:
-                return Expect(values, 1, "{0} EventFrameCount param error!") && values[0] == eventFrameCount;
+                return CheckLength(values, 1, "{0} EventFrameCount param error!") && values[0] == eventFrameCount;
             case SkillConditionType.Controler:
-                if (!Expect(values, 1, "{0} Controler param error!") || GetPlayer() is not { } acting) return false;
+                if (!CheckLength(values, 1, "{0} Controler param error!") || GetPlayer() is not { } acting) return false;
                 bool controlled = team.IsPlayerControlled(acting.GetPlayerIndex());
                 return values[0] switch { 0 => controlled, 1 => !controlled, _ => true };
             // Strategies are never started.
             case SkillConditionType.StartStrategy:
-                return Expect(values, 3, "{0} StartStrategy param error!") && false;
+                return CheckLength(values, 3, "{0} StartStrategy param error!") && false;
             case SkillConditionType.StrategyLevel:
-                return Expect(values, 4, "{0} StrategyLevel param error!") && false;
+                return CheckLength(values, 4, "{0} StrategyLevel param error!") && false;
             case SkillConditionType.GoalTeam:
-                if (!Expect(values, 1, "{0} GoalTeam param error!")) return false;
+                if (!CheckLength(values, 1, "{0} GoalTeam param error!")) return false;
                 int scoring = match.GetEventSide();
                 return scoring != -1
                     && values[0] switch { 1 => scoring == team.GetIndex(), 2 => scoring != team.GetIndex(), _ => true };
@@ -97,9 +97,9 @@ public abstract partial class SkillSystem
         switch (condition.conditionType)
         {
             case SkillConditionType.IsRageEnough:
-                return Expect(values, 2, "{0} IsRageEnough Param Error!") && IsRageEnough();
+                return CheckLength(values, 2, "{0} IsRageEnough Param Error!") && IsRageEnough();
             case SkillConditionType.InDistance:
-                return Expect(values, 2, "skill {0} condition inDistance Param Error!")
+                return CheckLength(values, 2, "skill {0} condition inDistance Param Error!")
                     && match.GetPossessionPlayer() is { } near && near != owner
                     && values[0] switch
                     {
@@ -122,17 +122,17 @@ public abstract partial class SkillSystem
                 or SkillConditionType.PlayerInArea or SkillConditionType.PlayerInRectangle:
                 return CheckPlayersAround(owner, condition.conditionType, values);
             case SkillConditionType.MoveDirection:
-                return Expect(values, 4, "{0} CheckMoveDirection Param Error!") && CheckMoveDirection(owner, values);
+                return CheckLength(values, 4, "{0} CheckMoveDirection Param Error!") && CheckMoveDirection(owner, values);
             case SkillConditionType.IsGoal:
-                if (values.Length == 0) return Expect(values, 1, "{0} CheckIsGoal Param Error!");
+                if (values.Length == 0) return CheckLength(values, 1, "{0} CheckIsGoal Param Error!");
                 ulong goal = owner.GetPlayerData().LastGoalTime;
                 return values is [0, ..] && goal < activeStart || values is [1, ..] && goal > activeStart;
             case SkillConditionType.TriggerProbability:
-                return Expect(values, 3, "{0} TriggerProbability Param Error!") && RollProbability(owner, values);
+                return CheckLength(values, 3, "{0} TriggerProbability Param Error!") && RollProbability(owner, values);
             case SkillConditionType.PlayerPosition:
                 return owner.GetPlayerData().AdaptValue != match.Defines.UnadaptRoleDevalue;
             case SkillConditionType.BallDistance:
-                if (!Expect(values, 2, "{0} StrategyState param error!")) return false;
+                if (!CheckLength(values, 2, "{0} StrategyState param error!")) return false;
                 long distance = (owner.GetPosition() - match.GetBall().PredictL(0)).FlattenZ().Magnitude(),
                     limit = values[1] * 10000L;
                 return values[0] switch { 1 => distance <= limit, 2 => distance >= limit, _ => true };
@@ -167,7 +167,7 @@ public abstract partial class SkillSystem
             SkillConditionType.PlayerInArea => (3, "{0} CheckPlayerInArea Param Error!"),
             _ => (6, "{0} CheckPlayerInRectangle Param Error!"),
         };
-        if (!Expect(values, count, message)) return false;
+        if (!CheckLength(values, count, message)) return false;
         targets.Clear();
         switch (condition)
         {
@@ -184,13 +184,13 @@ public abstract partial class SkillSystem
                 SkillUtil.SelectTargets(owner, targets, values[4], rectangle, values.AsSpan(0, 4));
                 break;
         }
-        return HasTargetCount(values[^1]);
+        return IsTargetCountMet(values[^1]);
     }
 
     /// <summary>The player on whose behalf the skill acts.</summary>
     protected virtual MatchPlayer? GetPlayer() => player;
 
-    bool Expect(int[] values, int count, string message)
+    bool CheckLength(int[] values, int count, string message)
     {
         if (values.Length == count) return true;
         MatchDebugLog.Log(message, skillId);
@@ -198,7 +198,7 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>0: none, otherwise at least this many.</summary>
-    bool HasTargetCount(int required) => required == 0 ? targets.Count == 0 : targets.Count >= required;
+    bool IsTargetCountMet(int required) => required == 0 ? targets.Count == 0 : targets.Count >= required;
 
     // Areas of the pitch
 
@@ -250,15 +250,15 @@ public abstract partial class SkillSystem
             1 => action == PlayerActionType.ShortPass,
             2 => action == PlayerActionType.HighPass,
             3 => action == PlayerActionType.CrossPass,
-            4 => action != PlayerActionType.Shot && IsClip(other, ClipTags.Head),
+            4 => action != PlayerActionType.Shot && HasClipTag(other, ClipTags.Head),
             5 => action == PlayerActionType.ThroughPass,
-            7 => action == PlayerActionType.Shot && !IsClip(other, ClipTags.Head),
-            8 => action == PlayerActionType.Shot && IsClip(other, ClipTags.Head),
+            7 => action == PlayerActionType.Shot && !HasClipTag(other, ClipTags.Head),
+            8 => action == PlayerActionType.Shot && HasClipTag(other, ClipTags.Head),
             11 => action is PlayerActionType.Movement or PlayerActionType.BallControl && hasBall,
-            12 => hasBall && IsClip(other, ClipTags.Sprint),
+            12 => hasBall && HasClipTag(other, ClipTags.Sprint),
             13 => action == PlayerActionType.Movement && !hasBall,
-            14 => !hasBall && IsClip(other, ClipTags.Sprint),
-            15 => IsClip(other, ClipTags.Sprint),
+            14 => !hasBall && HasClipTag(other, ClipTags.Sprint),
+            15 => HasClipTag(other, ClipTags.Sprint),
             17 => action == PlayerActionType.Sliding,
             19 => action == PlayerActionType.Deflect,
             28 => action == PlayerActionType.SkillActive,
@@ -266,7 +266,7 @@ public abstract partial class SkillSystem
         };
     }
 
-    static bool IsClip(MatchPlayer player, ClipTags word) => player.GetPlayback().anim?.HasTag(word) == true;
+    static bool HasClipTag(MatchPlayer player, ClipTags word) => player.GetPlayback().anim?.HasTag(word) == true;
 
     /// <summary>Pairs of numbers: the first says whether he must be the owner, a teammate or an opponent, the second which of
     /// them.</summary>

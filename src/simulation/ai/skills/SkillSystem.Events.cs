@@ -11,14 +11,14 @@ public abstract partial class SkillSystem
     [Scratch] bool changesSpecialStats;
 
     /// <summary>Events that belong to the active phase are ignored outside of it.</summary>
-    bool activePhase;
+    bool isInActivePhase;
 
     static bool BelongsToActivePhase(SkillDefine e) => e.HasIsActiveCondition || e.ID == (int)MatchEventKind.PerfectActive;
 
     /// <summary>Begins or ends the active phase. Both reset how often each event has fired.</summary>
     void SetActivePhase(bool value)
     {
-        activePhase = value;
+        isInActivePhase = value;
         if (!value && changesSpecialStats) player?.CacheSpecialStats();
         foreach (var e in events)
             if (e.PreEvent != 0) StateOf(e) = new();
@@ -30,7 +30,7 @@ public abstract partial class SkillSystem
     bool IsListening(SkillDefine e) =>
         (MatchEventKind)e.ID is MatchEventKind.ClickButton or MatchEventKind.AtkDefState or MatchEventKind.RageInspect
             or MatchEventKind.LineCollision
-        || e.PreEvent != 0 && (activePhase || !BelongsToActivePhase(e));
+        || e.PreEvent != 0 && (isInActivePhase || !BelongsToActivePhase(e));
 
     /// <summary>Adds one handler for each kind of match event when the file is loaded, and removes them when the skill is
     /// released.</summary>
@@ -197,14 +197,14 @@ public abstract partial class SkillSystem
                 || !CheckConditions(e, other, move, action, arguments)) continue;
             ref var state = ref StateOf(e);
             state.DoCount++;
-            Stamp(ref state);
+            RecordDoTime(ref state);
             if (BelongsToActivePhase(e) && (e.EventDoCount == 1 || e.EventDoCount == state.DoCount)) state.Enabled = false;
             var target = kind is MatchEventKind.LineCollision or MatchEventKind.PiercedEvent ? other : null;
             RunBehaviours(e, target, other, move, arguments);
         }
     }
 
-    void Stamp(ref SkillEventState state)
+    void RecordDoTime(ref SkillEventState state)
     {
         state.LastDoTime = match.GetMatchClock();
         if (state.FirstDoTime == 0) state.FirstDoTime = state.LastDoTime;
@@ -217,7 +217,7 @@ public abstract partial class SkillSystem
         {
             if (e.ID != (int)MatchEventKind.ConstantBuff || !StateOf(e).Enabled || !IsListening(e)
                 || !CheckConditions(e, player, SpecialMoveCommand.None, PlayerActionType.None, default)) continue;
-            Stamp(ref StateOf(e));
+            RecordDoTime(ref StateOf(e));
             RunBehaviours(e, null, player, SpecialMoveCommand.None, default);
         }
     }

@@ -4,7 +4,7 @@ public static partial class SkillUtil
 {
     /// <summary>Selects all players of a team inside a rectangle: [kind of start point, kind of end point, width in cm, maximum
     /// length in cm].</summary>
-    static void SelectArea(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
+    static void SelectInRectangle(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {
         FixVector3 start = default, end = default;
         GetRectPointsByAreaParam(player, parameters, ref start, ref end);

@@ -4,7 +4,7 @@ namespace Simulation;
 // negative.
 public static partial class SkillUtil
 {
-    static SFix Green(MatchPlayer player, PlayerGreenStat stat) => player.GetPlayerData().GetGreenStat(stat);
+    static SFix GetGreenStat(MatchPlayer player, PlayerGreenStat stat) => player.GetPlayerData().GetGreenStat(stat);
 
     public static bool IsExhausted(MatchPlayer player) =>
         player.Stamina.GetFatigueFactorInv() <= player.Stamina.GetFatigueFactorInvMax() * GameDefines.FatigueWeakValue;
@@ -15,22 +15,22 @@ public static partial class SkillUtil
     {
         SFix one = SFix.kOne;
         if (value > default(SFix))
-            return value * (one + Green(source, PlayerGreenStat.HealMulti))
-                * (one + Green(source, PlayerGreenStat.HealMulti_combat))
-                + Green(source, PlayerGreenStat.HealEXValue);
+            return value * (one + GetGreenStat(source, PlayerGreenStat.HealMulti))
+                * (one + GetGreenStat(source, PlayerGreenStat.HealMulti_combat))
+                + GetGreenStat(source, PlayerGreenStat.HealEXValue);
 
         var defines = source.GetMatch().Defines;
-        SFix share = one + Green(source, PlayerGreenStat.CapacityAtk);
-        SFix combat = one + Green(source, PlayerGreenStat.CapacityAtk_combat);
+        SFix share = one + GetGreenStat(source, PlayerGreenStat.CapacityAtk);
+        SFix combat = one + GetGreenStat(source, PlayerGreenStat.CapacityAtk_combat);
         SFix extra = default;
         if (target != null)
         {
-            share -= Green(target, PlayerGreenStat.CapacityDef);
-            combat -= Green(target, PlayerGreenStat.CapacityDef_combat);
-            extra = Green(target, PlayerGreenStat.DefEXValue);
+            share -= GetGreenStat(target, PlayerGreenStat.CapacityDef);
+            combat -= GetGreenStat(target, PlayerGreenStat.CapacityDef_combat);
+            extra = GetGreenStat(target, PlayerGreenStat.DefEXValue);
         }
         share = SFix.Clamp(share, defines.DamagePercentMin, defines.DamagePercentMax);
-        return value * share * combat + Green(source, PlayerGreenStat.AtkEXValue) + extra;
+        return value * share * combat + GetGreenStat(source, PlayerGreenStat.AtkEXValue) + extra;
     }
 
     /// <summary>Adds up an action's formulas, each given as [kind, number, percent]. Has no side effects.</summary>
@@ -59,7 +59,7 @@ public static partial class SkillUtil
         {
             // At least three tenths of the attribute count, however strong the opponent is.
             SFix own = source.GetPropertyStat(number, false);
-            SFix defence = Green(target, target.IsGoalkeeper() ? PlayerGreenStat.Catch : PlayerGreenStat.Body);
+            SFix defence = GetGreenStat(target, target.IsGoalkeeper() ? PlayerGreenStat.Catch : PlayerGreenStat.Body);
             return SFix.Max(own - defence * source.GetMatch().Defines.PersonalDefenseFactor, own * SFix.kDotThree);
         }
         SFix ratio = kind == 2
@@ -196,7 +196,7 @@ public static partial class SkillUtil
     }
 
     /// <summary>Whether its time, period or turns are over.</summary>
-    public static bool IsOver(TimedRecord record, int side, MatchSimulation match) =>
+    public static bool HasEnded(TimedRecord record, int side, MatchSimulation match) =>
         record.duration != 0 && match.GetMatchClock() >= record.endTime
         || record.periodLimit != MatchPeriod.PreMatch && record.periodLimit != match.GetPeriod()
         || record.turnLimit[0] >= 1 && GetTurnsLeft(record, side, match) < 1;

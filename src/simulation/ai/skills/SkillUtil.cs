@@ -101,7 +101,7 @@ public static partial class SkillUtil
                 SelectLane(team, targets, GetLane(player));
                 break;
             case 12:
-                SelectArea(player, team, targets, parameters);
+                SelectInRectangle(player, team, targets, parameters);
                 break;
             case 13:
                 if (player.GetTeam().GetSameGroupPartner(player) is { } other) SelectLane(team, targets, GetLane(other));

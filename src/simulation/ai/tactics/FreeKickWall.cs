@@ -6,7 +6,7 @@ readonly struct FreeKickWall(MatchTeam team)
     /// <summary>From the ball, in metres.</summary>
     internal static readonly SFix kDistance = new(915, 100);
     /// <summary>Free kicks from further away need no wall.</summary>
-    const long kRange = 400000;
+    const long kMaxBallDistance = 400000;
 
     readonly MatchSimulation match = team.GetMatch();
 
@@ -18,7 +18,7 @@ readonly struct FreeKickWall(MatchTeam team)
         const long shoulder = 700;
         var toGoal = team.OwnGoal - ball;
         long distance = toGoal.Magnitude();
-        if (distance >= kRange) return;
+        if (distance >= kMaxBallDistance) return;
         int size = distance > far || match.Defines.pitchHalfWL - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
         var players = match.Scratch.wall;
         players.Clear();
@@ -34,11 +34,11 @@ readonly struct FreeKickWall(MatchTeam team)
     }
 
     /// <summary>Keeps the taker's teammates out of the wall.</summary>
-    public FixVector3 StepOut(FixVector3 position, FixVector3 ball)
+    public FixVector3 GetPositionOutside(FixVector3 position, FixVector3 ball)
     {
         const long behind = 115000, halfWidth = 40000;
         var toGoal = team.OwnGoal - ball;
-        if (toGoal.Magnitude() >= kRange) return position;
+        if (toGoal.Magnitude() >= kMaxBallDistance) return position;
         var direction = toGoal.NormalizedOr(default);
         var aside = new FixVector3(-direction.y, direction.x, 0);
         long along = FixVector3.Dot(position - ball, direction), lateral = FixVector3.Dot(position - ball, aside);
@@ -62,7 +62,7 @@ readonly struct FreeKickWall(MatchTeam team)
         const ulong hidden = 180;
         var restart = match.GetReferee().GetRestartState();
         return WasShot(hidden) && restart.takerSide != team.GetIndex()
-            && FixVector3.Distance(team.OwnGoal, restart.position) < kRange;
+            && FixVector3.Distance(team.OwnGoal, restart.position) < kMaxBallDistance;
     }
 
     bool WasShot(ulong within) => match.GetSetPieceType() == SetPieceType.FreeKick && match.IsClockRunning()
@@ -76,7 +76,7 @@ readonly struct FreeKickWall(MatchTeam team)
         var restart = match.GetReferee().GetRestartState();
         if (restart.kind != SetPieceType.FreeKick || restart.takerSide == team.GetIndex()) return false;
         FixVector3 toGoal = team.OwnGoal - restart.position, toPlayer = player.GetPosition() - restart.position;
-        return toGoal.Magnitude() < kRange && Math.Abs(toPlayer.Magnitude() - (long)(kDistance * 10000)) < beside
+        return toGoal.Magnitude() < kMaxBallDistance && Math.Abs(toPlayer.Magnitude() - (long)(kDistance * 10000)) < beside
             && SFix.Abs(toPlayer.AngleTo(toGoal)) < aside;
     }
 }

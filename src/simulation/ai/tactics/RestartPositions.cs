@@ -74,7 +74,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
             focusPull = SFix.kDotFour,
         });
         return awarded
-            ? new FreeKickWall(team.GetOpponent()).StepOut(KeepAway(position, 88000, new SFix(85, 10)), ball)
+            ? new FreeKickWall(team.GetOpponent()).GetPositionOutside(KeepAway(position, 88000, new SFix(85, 10)), ball)
             : KeepAway(position, 91500, FreeKickWall.kDistance);
     }
 

@@ -11,7 +11,7 @@ public sealed partial class TeamPositioning
 
     /// <summary>Each player's position while the ball is in the air, by his index in the line-up.</summary>
     readonly FixVector3[] cornerPositions = new FixVector3[GameDefines.kPlayerNum];
-    readonly MatchPlayer?[] cornerTasks = new MatchPlayer?[(int)CornerTask.Count];
+    readonly MatchPlayer?[] cornerPlayers = new MatchPlayer?[(int)CornerTask.Count];
 
     static int GetSlot(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
 
@@ -30,17 +30,17 @@ public sealed partial class TeamPositioning
     /// <summary>The player for whom a corner with this aim is meant, and where he will be.</summary>
     public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 position)
     {
-        var player = cornerTasks[(int)task];
+        var player = cornerPlayers[(int)task];
         position = player == null ? default : cornerPositions[GetSlot(player)];
         return player?.IsOnPitch() == true ? player : null;
     }
 
     void ArrangeCorner(List<MatchPlayer> outfield, bool awarded, FixVector3 ball)
     {
-        Array.Clear(cornerTasks);
+        Array.Clear(cornerPlayers);
         if (awarded) AssignCornerTasks(outfield, ball);
         foreach (var player in outfield)
-            if (Array.IndexOf(cornerTasks, player) < 0) cornerPositions[GetSlot(player)] = player.GetPosition();
+            if (Array.IndexOf(cornerPlayers, player) < 0) cornerPositions[GetSlot(player)] = player.GetPosition();
     }
 
     /// <summary>The best players in the air go where the ball comes down. They start from deeper and run in when it is
@@ -53,7 +53,7 @@ public sealed partial class TeamPositioning
         {
             if (player == setPieceTaker) continue;
             var role = player.GetFormationEntry().role;
-            if (role is PlayerRole.LB or PlayerRole.RB) StayBehind(player, role == PlayerRole.LB ? -1 : 1, ball);
+            if (role is PlayerRole.LB or PlayerRole.RB) PlaceFullBack(player, role == PlayerRole.LB ? -1 : 1, ball);
             else candidates.Add(player);
         }
         for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
@@ -69,14 +69,14 @@ public sealed partial class TeamPositioning
             };
             long end = -DefendedSide, near = SFixMath.SignLong(ball.y);
             var position = new FixVector3(end * (HalfLength - depth), near * aside, 0);
-            cornerTasks[(int)task] = player;
+            cornerPlayers[(int)task] = player;
             cornerPositions[GetSlot(player)] = position;
             player.PlaceAndFace(FindFreePosition(player, position.WithX(position.x - end * run)), ball);
         }
     }
 
     /// <summary>Full backs wait near the halfway line for clearances.</summary>
-    void StayBehind(MatchPlayer player, int wing, FixVector3 ball)
+    void PlaceFullBack(MatchPlayer player, int wing, FixVector3 ball)
     {
         const long ahead = 30000, aside = 60000;
         player.PlaceAndFace(new(-DefendedSide * ahead, DefendedSide * wing * aside, 0), ball);

@@ -31,7 +31,7 @@ public sealed partial class TeamPositioning
         sortedDistances.AsSpan(0, pairs).Sort();
 
         const int further = 5;
-        int minLimit = GetMinLimit(count);
+        int minLimit = GetMinLongestRun(count);
         var grid = match.Scratch.formationGrid;
         for (int rank = count; rank < pairs; rank += further)
         {
@@ -51,7 +51,7 @@ public sealed partial class TeamPositioning
 
     /// <summary>The distance up to which there is a player without any position in range, or a position without any
     /// player.</summary>
-    int GetMinLimit(int count)
+    int GetMinLongestRun(int count)
     {
         int minLimit = 0;
         for (int a = 0; a < count; a++)

@@ -113,6 +113,6 @@ public sealed partial class MatchHumanoid
         if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.HeldBySlot)
             return;
         currentAnim.command.specialMoves |= move;
-        currentAnim.command.kickMotion.kickPower = footballer.Skills.GrantedPower;
+        currentAnim.command.kickMotion.kickPower = footballer.Skills.GrantedKickPower;
     }
 }

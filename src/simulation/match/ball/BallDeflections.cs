@@ -57,7 +57,7 @@ sealed class BallDeflections
         if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() && !IsTooFastFor(player)
             && player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01)
             return false;
-        if (player.Reach.IsFirstToBall || ChallengeDelay.IsShieldedFromBall(player, 0)) return false;
+        if (player.Reach.IsFirstToBall || ChallengeDelay.IsKeptFromBall(player, 0)) return false;
         return action switch
         {
             PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding or PlayerActionType.Special => true,

@@ -185,7 +185,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         {
             // Buffs that were given while the clock stood still start when it runs again.
             if (buffs[i].startTime >= now) continue;
-            if (SkillUtil.IsOver(buffs[i], player.GetTeamIndex(), match)) buffs.RemoveAt(i--);
+            if (SkillUtil.HasEnded(buffs[i], player.GetTeamIndex(), match)) buffs.RemoveAt(i--);
             else Apply(buffs[i]);
         }
     }

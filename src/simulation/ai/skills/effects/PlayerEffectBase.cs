@@ -26,7 +26,7 @@ public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match
     [Scratch] readonly ulong lineTriggerDelay = lineTriggerDelay;
     readonly RecordList<PlayerChain> chains = new();
 
-    protected abstract string NoTarget { get; }
+    protected abstract string NoTargetMessage { get; }
 
     /// <summary>The player who triggers the chain now, or null.</summary>
     protected abstract MatchPlayer? TryGetLineTarget(PlayerChain chain);
@@ -39,7 +39,7 @@ public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match
         if (IsNoEffect(effectName)) return;
         if (target == null)
         {
-            MatchDebugLog.Log(NoTarget);
+            MatchDebugLog.Log(NoTargetMessage);
             return;
         }
         var chain = chains.Add();
@@ -91,7 +91,7 @@ public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) 
     /// <summary>0.8 m</summary>
     static readonly SFix corridorHalfWidth = SFix.kDotEight * 10000;
 
-    protected override string NoTarget => "沒有找到合适的队友"; // no suitable teammate
+    protected override string NoTargetMessage => "沒有找到合适的队友"; // no suitable teammate
 
     protected override void OnLineStep(PlayerChain chain) => chain.ended = player.GetTeam().IsAttacking();
 
@@ -110,7 +110,7 @@ public sealed class OpponentChainEffect(MatchPlayer player, MatchSimulation matc
 {
     static readonly SFix contactRadius = 8;
 
-    protected override string NoTarget => "没有找到对方持球者"; // no opponent on the ball
+    protected override string NoTargetMessage => "没有找到对方持球者"; // no opponent on the ball
 
     protected override void OnLineStep(PlayerChain chain) => chain.ended = chain.toPlayer != match.GetPossessionPlayer();
 

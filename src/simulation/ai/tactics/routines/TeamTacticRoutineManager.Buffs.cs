@@ -20,7 +20,7 @@ public sealed partial class TeamTacticRoutineManager
 {
     /// <summary>In the order in which they were first given.</summary>
     readonly List<TacticRoutineStepEntry> tacticBuffs = new(4);
-    int buffStepBonus, buffStepForce, buffStepsKept;
+    int buffStepBonus, buffStepReduction, buffStepsKept;
 
     /// <summary>Giving a buff that has reached its limit only extends its duration.</summary>
     public void AddTacticBuff(int buffId, int durationMs)
@@ -50,7 +50,7 @@ public sealed partial class TeamTacticRoutineManager
 
     void ExpireTacticBuffs()
     {
-        buffStepBonus = buffStepForce = buffStepsKept = 0;
+        buffStepBonus = buffStepReduction = buffStepsKept = 0;
         for (int i = tacticBuffs.Count - 1; i >= 0; i--)
         {
             if (tacticBuffs[i].endTime <= match.GetMatchClock())
@@ -59,7 +59,7 @@ public sealed partial class TeamTacticRoutineManager
                 continue;
             }
             buffStepBonus += tacticBuffs[i].stepBonus;
-            buffStepForce += tacticBuffs[i].stepForceCount;
+            buffStepReduction += tacticBuffs[i].stepForceCount;
             buffStepsKept += tacticBuffs[i].stepConsumeCount;
         }
     }

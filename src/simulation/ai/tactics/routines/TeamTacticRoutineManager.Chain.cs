@@ -25,14 +25,14 @@ public sealed partial class TeamTacticRoutineManager
     {
         if (player != match.GetPossessionPlayer() || player != team.GetBallHolder()) return false;
         bool result = false;
-        if (player == watchedPlayer)
+        if (player == possibleDribbler)
         {
             result = dribbleCounted
                 ? chain.Count > 0 && chain[^1].stepKind == SkillPlayKind.Dribble : CheckDribble(player, energy);
         }
         else
         {
-            watchedPlayer = null;
+            possibleDribbler = null;
             dribbleCounted = false;
             dribbleStart = default;
             CommitKeyStep();
@@ -40,7 +40,7 @@ public sealed partial class TeamTacticRoutineManager
             viewChanged = true;
             if (action is PlayerActionType.BallControl or PlayerActionType.Trap)
             {
-                watchedPlayer = player;
+                possibleDribbler = player;
                 dribbleStart = player.GetPosition();
                 return false;
             }

@@ -103,7 +103,7 @@ public sealed partial class TeamTacticRoutineManager
     void ReadTeamBuffs(Dictionary<int, int> replacements, Dictionary<int, EnergyModifier> modifiers)
     {
         List<int> buffs = match.Options.TeamBuffID is { Count: > 1 } teamBuffs ? [.. teamBuffs[team.GetIndex()]] : [];
-        var coachModifiers = ReadCoach(buffs);
+        var coachModifiers = ReadCoachModifiers(buffs);
         foreach (int id in buffs)
         {
             if (match.Tables.GetTeamBuffByID(id) is not { } buff)
@@ -134,7 +134,7 @@ public sealed partial class TeamTacticRoutineManager
     }
 
     /// <summary>Energy modifiers from the coach's training, by group. Perfectly trained groups also add a team buff.</summary>
-    Dictionary<int, EnergyModifier> ReadCoach(List<int> buffs)
+    Dictionary<int, EnergyModifier> ReadCoachModifiers(List<int> buffs)
     {
         Dictionary<int, EnergyModifier> modifiers = [];
         var lineUp = team.GetTeamData();

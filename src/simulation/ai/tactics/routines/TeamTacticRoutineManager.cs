@@ -4,7 +4,7 @@ namespace Simulation;
 /// and rewards the team when one is complete. Lengths: 10000 = 1 m. Times: ms of live play.</summary>
 public sealed partial class TeamTacticRoutineManager : Undoable
 {
-    const int kWorkSteps = 3;
+    const int kStepInterval = 3;
 
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly MatchTeam team;
@@ -16,11 +16,11 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     KeyStepInfo? pendingStep;
 
     /// <summary>A player who has received the ball and may start to dribble.</summary>
-    MatchPlayer? watchedPlayer;
+    MatchPlayer? possibleDribbler;
     bool dribbleCounted;
     FixVector3 dribbleStart;
 
-    int stepCountdown = kWorkSteps;
+    int stepCountdown = kStepInterval;
     /// <summary>Set when a key step was added: a routine may be complete.</summary>
     bool evaluateRequested;
     /// <summary>Level of the routines available where the controlled player stands. 0: none.</summary>
@@ -41,7 +41,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     public void Step()
     {
         if (--stepCountdown > 0) return;
-        stepCountdown = kWorkSteps;
+        stepCountdown = kStepInterval;
         if (match.Lesson.NoPerk) return;
         var lead = match.GetPossessionTeamLeadPlayer();
         if (lead != null && lead.GetTeam() != team)
@@ -65,7 +65,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         var controlled = team.GetControlledPlayer();
         int area = controlled.PitchAreaId;
         if (team.GetDefendedSide() == 1) area = match.Areas.areaCount - area + 1;
-        int needed = Math.Max(1, minChainForLevel - groupStepReduction - buffStepForce);
+        int needed = Math.Max(1, minChainForLevel - groupStepReduction - buffStepReduction);
         int level = chain.Count >= needed && area >= 0 && area < zoneLevels.Length ? zoneLevels[area] : 0;
         viewChanged |= level != availableLevel;
         availableLevel = level;
@@ -91,7 +91,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         chain.Clear();
         pendingStep = null;
         dribbleCounted = false;
-        watchedPlayer = null;
+        possibleDribbler = null;
         dribbleStart = default;
         availableLevel = 0;
     }
@@ -128,7 +128,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         chain.Clear();
         pendingStep = null;
         tacticBuffs.Clear();
-        buffStepBonus = buffStepForce = buffStepsKept = 0;
+        buffStepBonus = buffStepReduction = buffStepsKept = 0;
         availableLevel = 0;
     }
 
