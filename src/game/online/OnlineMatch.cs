@@ -321,7 +321,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             case MatchSignalKind.PauseWindow when Match.IsSetting():
                 SendEvent(MatchEventCode.PauseBegins);
                 break;
-            case MatchSignalKind.ScriptCall when signal.Text2 == "MatchPauseRequest":
+            case MatchSignalKind.ScriptCall when signal.Text2 == MatchEventNotifier.PauseRequest:
                 Send(MessageId.TimeOut, []);
                 break;
             case MatchSignalKind.MatchEnds when !resultSent:

@@ -49,8 +49,7 @@ public static class GameplayTuning
         FixVector3.UnitX.RotateXY(SectorAngle(index, CountSectors(sectors)));
 
     /// <summary>How far stick directions snap to the middle of their sector: from 0 to 1.</summary>
-    public static SFix GetQuantizedDirectionBias() => TacticParamSet.GetInstance().GetParamTable()
-        .GetFix("gameplay_quantizeddirectionbias", GameDefines.kDefaultQuantizedDirectionBias);
+    public static SFix GetQuantizedDirectionBias() => GameDefines.kDefaultQuantizedDirectionBias;
 
     /// <summary>Turns a direction towards the middle of its sector, by the fraction `bias`. Keeps its length.</summary>
     public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias, int? sectors = null)
@@ -62,8 +61,8 @@ public static class GameplayTuning
         return blend.NormalizedOr(unit) * direction.Magnitude() / 10000;
     }
 
-    static int CountSectors(int? sectors) => SFixMath.ClampInt(sectors ?? TacticParamSet.GetInstance().GetParamTable()
-        .GetInt("gameplay_quantizeddirectioncount", GameDefines.kQuantizeDirectionCount), 1, MaxSectors);
+    static int CountSectors(int? sectors) =>
+        SFixMath.ClampInt(sectors ?? GameDefines.kQuantizeDirectionCount, 1, MaxSectors);
 
     static int NearestSector(FixVector3 direction, int sectors) =>
         (int)SFix.Round(direction.HeadingAngle() / SFix.kPiTimes2 * sectors);

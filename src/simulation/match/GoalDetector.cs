@@ -80,7 +80,7 @@ public sealed class GoalDetector
         match.Signals.Send(new MatchSignal(MatchSignalKind.Goal, side, Scorer?.GetPlayerIndex() ?? -1,
             A: scorerId, B: scorerSide, C: isOwnGoal ? 1 : 0, D: side));
         if (match.Options.IsOnline || match.Options.IfSendGoalEventToServer)
-            match.Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)match.GetMatchTimeMs());
+            match.Notifier.NotifyGoal(side, scorerId, scorerSide);
     }
 
     /// <summary>Logs an error if the score and the teams' goals differ: in a championship, the score decides who goes

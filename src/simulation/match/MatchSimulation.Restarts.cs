@@ -10,22 +10,7 @@ public sealed partial class MatchSimulation
         Signals.Send(new MatchSignal(MatchSignalKind.RestartBegins, A: (long)kind));
         Notifier.NotifyMatchEvent(MatchEventCode.RestartBegins, value: 1);
         Events.Raise(MatchEventKind.SetPiece);
-        // The local device needs this even if its inputs come back over the network.
-        if (GetAimReference(kind) is { } aim) DeviceController.SetAimReference(aim, false);
-    }
-
-    FixVector3? GetAimReference(SetPieceType kind)
-    {
-        var position = ball.PredictL(0);
-        return kind switch
-        {
-            SetPieceType.FreeKick or SetPieceType.Penalty =>
-                GetLocalTeam().GetAttackDirection() > 0 ? FixVector3.UnitX : FixVector3.NegUnitX,
-            SetPieceType.Corner =>
-                new FixVector3(-50000 * SFixMath.SignLong(position.x), -150000 * SFixMath.SignLong(position.y), 0)
-                    .NormalizedOr(default),
-            _ => null,
-        };
+        DeviceController.BeginAiming(kind);
     }
 
     /// <summary>Resumes play when the restart has been taken. Players remember nothing from before it.</summary>
@@ -43,7 +28,7 @@ public sealed partial class MatchSimulation
         Possession.Reset();
         goalDetector.Reset();
         Perception.Clear();
-        Balance.Clear();
+        PlayBalance.Clear();
         deflections.Reset();
         lastRestartTime = 0;
         ballPositionBefore = default;

@@ -84,26 +84,9 @@ public sealed partial class MatchSimulation
         clock.Advance(isTimed);
         statistics.Process(this);
         celebration.Advance();
-        UpdateBalance();
-        NotifyMinuteMarks();
+        PlayBalance.Update();
+        Notifier.NotifyMinuteMarks();
         stepCount++;
         if (netplayMode) SyncReports.RecordStep();
-    }
-
-    void UpdateBalance()
-    {
-        if (!ballInPlay || Possession.ControlSide < 0) return;
-        SFix lean = default;
-        foreach (var team in teams) lean += (team.GetSmoothedControlRatio() - SFix.kHalf) * team.GetDefendedSide();
-        Balance.Add(lean);
-    }
-
-    void NotifyMinuteMarks()
-    {
-        // While the clock stands still at a mark, do not report it again.
-        if (!Options.IsOnline && !Options.IsChallenge || !IsClockRunning()) return;
-        ulong halfHour = Defines.GetMatchTimeByShowTime(30);
-        int mark = clock.Shown == halfHour ? 1 : clock.Shown == 2 * halfHour ? 2 : 0;
-        if (mark != 0) Notifier.SendMatchEvent(MatchEventCode.MinuteMark, 0, 0, mark);
     }
 }

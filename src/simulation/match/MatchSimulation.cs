@@ -35,7 +35,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     public readonly PerceptionHistory Perception;
     /// <summary>The last shot on target, until it is clear whether the goalkeeper has saved it.</summary>
     public readonly PlayerPairEvent PairEvent;
-    public readonly PlayBalance Balance = new();
+    public readonly PlayBalance PlayBalance;
     [Scratch] public readonly SyncReports SyncReports;
     readonly BallDeflections deflections;
     [Scratch] readonly BodyCollisions collisions;
@@ -92,6 +92,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Difficulty = new Difficulty(this);
         Perception = new PerceptionHistory(this);
         PairEvent = new PlayerPairEvent(this);
+        PlayBalance = new PlayBalance(this);
         SyncReports = new SyncReports(this);
         ball = new Ball(this);
         deflections = new BallDeflections(this);

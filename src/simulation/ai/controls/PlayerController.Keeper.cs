@@ -54,7 +54,8 @@ public partial class PlayerController
         if (opponentTeam.GetBallHolder() is not { } shooter) return BallTouchOutcome.Normal;
         SFix distance = (shooter.GetPositionSVector() - me.GetPositionSVector()).GetLength();
         SFix speed = ball.GetMovement().GetLength();
-        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponentTeam.KeeperStaminaPenalty.GetStaminaChange();
+        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed
+            ? SFix.kZero : opponentTeam.KeeperStaminaPenalty.GetStaminaChange();
         if (opponentTeam.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
             staminaOffset *= 3;
 

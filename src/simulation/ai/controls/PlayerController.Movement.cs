@@ -131,8 +131,8 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         SFix urgency = autoChase || urgent || reachAdvantage < kComfortableAdvantage ? SFix.kOne : SFix.kZero;
-        FollowPlan(ref assist, DribbleEvaluator.PlanBallInterception(isReceiver ? match.Perception.GetEvaluatorAtTime(0) : evaluator,
-            me, desired, moveSpeed, urgency));
+        var perceived = isReceiver ? match.Perception.GetEvaluatorAtTime(0) : evaluator;
+        FollowPlan(ref assist, DribbleEvaluator.PlanBallInterception(perceived, me, desired, moveSpeed, urgency));
         if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || isReceiver) return;
 
         // How well the desired direction agrees with the plan: from 0.5 (opposite) to 1 (the same).

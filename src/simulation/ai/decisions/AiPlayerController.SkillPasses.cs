@@ -8,7 +8,8 @@ public sealed partial class AiPlayerController
     void PlayGrantedPass(PlayerCommandList commands, bool headerChance)
     {
         var move = Me.Skills.GetTimedMoveCommand().ForKick(false);
-        if (headerChance || move == SpecialMoveCommand.None || match.Lesson.NoPass || FindReceiverNow(move) is not { } receiver) return;
+        if (headerChance || move == SpecialMoveCommand.None || match.Lesson.NoPass) return;
+        if (FindReceiverNow(move) is not { } receiver) return;
         var command = commands.AcquireCommand();
         command.actionType = GetActionType(move);
         command.specialMoves = move;

@@ -58,7 +58,7 @@ public sealed partial class TeamPositioning
         long side = DefendedSide, ahead = -side, halfLength = HalfLength, halfWidth = HalfWidth;
         SFix trendWeight = Blend(role, OffenseSideFocusStrength, DefenseSideFocusStrength, attack);
         long trend = (long)(SFix.kDotTwo * (2 * attack - SFix.kOne) * ahead * halfLength
-            + (SFix.kOne - SFix.kDotTwo) * -match.Balance.GetAverageBalance() * halfLength);
+            + (SFix.kOne - SFix.kDotTwo) * -match.PlayBalance.GetAverageBalance() * halfLength);
         long ownHalfShift = (long)(SFix.FromInt(halfLength * side)
             * ((2 * GetTacticValue(role, OffenseOwnHalfFactor) - SFix.kOne) * attack
                 + (2 * GetTacticValue(role, DefenseOwnHalfFactor) - SFix.kOne) * (SFix.kOne - attack)));

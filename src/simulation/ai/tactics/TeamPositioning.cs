@@ -107,7 +107,8 @@ public sealed partial class TeamPositioning : Undoable
         long opponentDepth = opponent.GetPosition().x * side + margin, run = opponent.GetVelocity().x * side;
         if (opponentDepth + 15 * run / 100 > line) line = opponentDepth + run / 10;
 
-        long lastMan = DribbleEvaluator.ComputeOffsideLineX(match, match.Perception.GetEvaluatorAtTime(0), team.GetIndex(), 0) * side;
+        var now = match.Perception.GetEvaluatorAtTime(0);
+        long lastMan = DribbleEvaluator.ComputeOffsideLineX(match, now, team.GetIndex(), 0) * side;
         defensiveLineX = side * Math.Max(line, lastMan - margin);
     }
 

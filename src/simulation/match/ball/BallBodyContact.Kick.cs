@@ -72,7 +72,8 @@ public static partial class BallBodyContact
     /// `Ball.CompensateCurve`). Users do so only with free kicks and penalties, and skill shots in open play never do.</summary>
     public static bool CompensatesCurve(MatchSimulation match, MatchPlayer player) =>
         match.IsTaking(SetPieceType.Penalty) || match.IsTaking(SetPieceType.FreeKick)
-        || ShotAim.IsLikeAi(match, player) && !match.Lesson.ShotsAlwaysScore && !player.GetPlayback().command.specialMoves.IsShot();
+        || ShotAim.IsLikeAi(match, player) && !match.Lesson.ShotsAlwaysScore
+        && !player.GetPlayback().command.specialMoves.IsShot();
 
     /// <summary>Speed of the kick in m/s. It is highest with a run-up at 36 degrees to the ball's direction.</summary>
     static SFix GetKickPower(out SFix runFit, out SFix ballSpeedFactor, SVector3 runDirection, SFix runSpeed,

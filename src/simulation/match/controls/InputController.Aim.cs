@@ -16,6 +16,18 @@ public partial class InputController
         aimAngle = direction.AngleToRaw(FixVector3.UnitY);
     }
 
+    /// <summary>Aims a free kick or penalty at the goal line, and a corner into the penalty area, until the user moves the
+    /// stick.</summary>
+    public void BeginAiming(SetPieceType kind)
+    {
+        var ball = match!.GetBall().PredictL(0);
+        if (kind is SetPieceType.FreeKick or SetPieceType.Penalty)
+            SetAimReference(match.GetLocalTeam().GetAttackDirection() > 0 ? FixVector3.UnitX : FixVector3.NegUnitX, false);
+        else if (kind == SetPieceType.Corner)
+            SetAimReference(new FixVector3(-50000 * SFixMath.SignLong(ball.x), -150000 * SFixMath.SignLong(ball.y), 0)
+                .NormalizedOr(default), false);
+    }
+
     void UpdateJoystick(in InputContext context)
     {
         joystick = stick;

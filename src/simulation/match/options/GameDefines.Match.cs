@@ -70,9 +70,8 @@ public sealed partial class GameDefines
 
     void CalculateMatchTime(MatchOptions options)
     {
-        SFix length = TacticParamSet.GetInstance().GetParamTable().GetFix("match_duration", SFix.kOne);
-        kMatchTotalTimeSec = (int)(options.MatchTime * length);
-        kMatchTimeSec = (int)(options.MatchTimeNormal * length);
+        kMatchTotalTimeSec = options.MatchTime;
+        kMatchTimeSec = options.MatchTimeNormal;
         kExtraTimeSec = kMatchTotalTimeSec - kMatchTimeSec;
 
         var total = SFix.FromInt(kMatchTotalTimeSec) * SFix.kDot01;

@@ -72,8 +72,8 @@ public sealed class Stamina
         (shown.kind, shown.teamIndex, shown.headIcon) = (StrategyEventKind.ResumeFatigue, player.GetTeamIndex(), data.HeadIcon);
         (shown.barFrom, shown.barTo, shown.stateIndex) = (before, BarLength(), 2);
         shown.skillName = "";
-        match.Signals.Send(new(MatchSignalKind.Notification, player.GetTeamIndex(), player.GetPlayerIndex(), Text: "StrategyEvent",
-            Record: shown));
+        match.Signals.Send(new(MatchSignalKind.Notification, player.GetTeamIndex(), player.GetPlayerIndex(),
+            Text: "StrategyEvent", Record: shown));
 
         int BarLength() => (int)(GetFatigueFactorInv() * 100 / GetFatigueFactorInvMax());
     }

@@ -56,7 +56,8 @@ public sealed class MatchPace : Undoable
     public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)
     {
         ulong now = match.GetMatchTimeMs();
-        if (match.Lesson.RecorderState == MatchRecorderState.Recording || slowMotionEndTime >= now && slowMotionEndTime != 0) return;
+        if (match.Lesson.RecorderState == MatchRecorderState.Recording) return;
+        if (slowMotionEndTime >= now && slowMotionEndTime != 0) return;
         slowMotionEndTime = end;
         timeBudget = now;
         timeRate = NormalRate * scale;

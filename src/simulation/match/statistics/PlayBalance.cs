@@ -4,13 +4,24 @@ namespace Simulation;
 /// top.</summary>
 public sealed class PlayBalance
 {
+    [Scratch] readonly MatchSimulation match;
     readonly CircularBuffer<SFix> balanceWindow = new(600);
     SFix balanceSum;
 
+    public PlayBalance(MatchSimulation match) => this.match = match;
+
     public SFix GetAverageBalance() => balanceWindow.Count() == 0 ? default : balanceSum / balanceWindow.Count();
 
-    public void Add(SFix lean)
+    /// <summary>Adds the current step, unless the ball is out of play or both teams are equally close to it.</summary>
+    public void Update()
     {
+        if (!match.IsHoldFlagSet() || match.GetControlSide() < 0) return;
+        SFix lean = default;
+        for (int side = 0; side < 2; side++)
+        {
+            MatchTeam team = match.GetTeam(side)!;
+            lean += (team.GetSmoothedControlRatio() - SFix.kHalf) * team.GetDefendedSide();
+        }
         if (balanceWindow.IsFull()) balanceSum -= balanceWindow.GetOldest();
         balanceWindow.Add(lean);
         balanceSum += lean;

@@ -70,9 +70,7 @@ public sealed class StoryMatchDirector
                 }
                 player.GetPlayerData().AddGoalCount(0);
                 team.GetTeamData().AddGoal(player.GetLastName(), i < minutes.Length ? minutes[i] : 0);
-                if (notify && match.Options.IsOnline)
-                    match.Notifier.QueueLuaCall("Network", "MatchGoalNotify", side, player.GetPlayerData().DatabaseID, side,
-                        (uint)match.GetMatchTimeMs());
+                if (notify && match.Options.IsOnline) match.Notifier.NotifyGoal(side, player.GetPlayerData().DatabaseID, side);
             }
         }
     }

@@ -45,8 +45,7 @@ public sealed partial class MatchTeam
         if (!match.HasTimeOuts && kind != 0) return;
         int type = match.HasTimeOuts ? teamData.GetPauseApplyType(kind != 0) : 0;
         if (type != 1) ShowPause("MatchPauseInfoShow", type);
-        else if (match.Options.IsOnline)
-            match.Signals.Send(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
+        else if (match.Options.IsOnline) match.Notifier.RequestTimeOut();
         else
         {
             teamData.SetPauseApplyData(match.GetMatchTimeMs() + delay, 1);

@@ -167,10 +167,8 @@ public sealed partial class MatchTeam : Undoable
         if (keeper != keeperStandIn) keeperSlot = GetSlot(keeper.GetPlayerIndex());
         keeperStandIn = best;
         best.TakeOverRole();
-        if (match.IsNetplay)
-            match.Notifier.QueueLuaCall("Network", "SwitchTeamPlayerRequest", keeper.GetPlayerData().DatabaseID,
-                best.GetPlayerData().DatabaseID);
-        match.Signals.Send(new MatchSignal(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));
+        if (match.IsNetplay) match.Notifier.RequestPlayerSwitch(keeper, best);
+        match.Signals.Send(new(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));
     }
 
     public void Release()

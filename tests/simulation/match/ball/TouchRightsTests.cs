@@ -17,7 +17,8 @@ public class TouchRightsTests
     public void PlayersNeedTheTouchLevelOfTheBall()
     {
         Ball.SetBallTouchState(2, Source, 100000);
-        foreach (MatchPlayer player in (MatchPlayer[])[Source, Teammate, Opponent, Keeper]) player.Piercing.SetTouchLevel(1, 100000);
+        foreach (MatchPlayer player in (MatchPlayer[])[Source, Teammate, Opponent, Keeper])
+            player.Piercing.SetTouchLevel(1, 100000);
         Assert.Equal([false, true, false, true], [CanTouch(Source), CanTouch(Teammate), CanTouch(Opponent), CanTouch(Keeper)]);
         Opponent.Piercing.SetTouchLevel(2, 100000);
         Assert.True(CanTouch(Opponent));
