@@ -5,8 +5,6 @@ public enum AxisState
     None, Down, Press, Up, DownUp, DownDown, DownLeft, DownRight, PressUp, PressDown, PressLeft, PressRight,
 }
 
-public enum AxisTrigger { Down, Press }
-
 /// <summary>One of the two axes of an on-screen joystick.</summary>
 public sealed class ETCAxis(string name)
 {
@@ -24,16 +22,12 @@ public sealed class ETCAxis(string name)
     public bool isEnertia { get; set; }
     /// <summary>From this value on the stick counts as pushed in that direction.</summary>
     public float axisThreshold { get; set; } = 0.5f;
-    public AxisTrigger actionOn { get; set; } = AxisTrigger.Press;
     /// <summary>Factor for `axisSpeedValue`: units per second at full deflection.</summary>
     public float speed { get; set; } = 1;
     /// <summary>Response curve: how the value grows with the deflection.</summary>
     public Ease axisCurve { get; private set; }
     /// <summary>The node that the joystick turns and moves.</summary>
     public Node? directTransform { get; set; }
-    /// <summary>Receives `axisSpeedValue`: in every tick, or only when the stick is pushed beyond the threshold. `actionOn` says
-    /// which.</summary>
-    public Action<float>? directAction { get; set; }
 
     public float axisValue { get; private set; }
     public float axisSpeedValue { get; private set; }
@@ -59,12 +53,5 @@ public sealed class ETCAxis(string name)
         float pushed = invertedAxis ? -axisValue : axisValue;
         bool crosses = axisThreshold > Math.Abs(previous) && axisThreshold <= Math.Abs(axisValue);
         return pushed == 0 ? 0 : crosses ? Math.Sign(pushed) : axisState != AxisState.None ? 2 * Math.Sign(pushed) : 0;
-    }
-
-    internal void PerformAction()
-    {
-        if (actionOn == AxisTrigger.Press
-            || axisState is AxisState.DownUp or AxisState.DownDown or AxisState.DownLeft or AxisState.DownRight)
-            directAction?.Invoke(axisSpeedValue);
     }
 }

@@ -49,8 +49,7 @@ public sealed class ETCJoystick : Component
     /// <summary>Whether a static joystick measures from its centre, so that a touch beside the centre already pushes
     /// it.</summary>
     public bool IsNoOffsetThumb { get; set; }
-    /// <summary>Whether the stick turns and moves `axisX.directTransform` instead of calling the `directAction` of both
-    /// axes.</summary>
+    /// <summary>Whether the stick turns and moves `axisX.directTransform`.</summary>
     public bool isTurnAndMove { get; set; }
     /// <summary>Metres per second at full deflection, and degrees added to the direction.</summary>
     public float tmSpeed { get; set; } = 10;
@@ -301,11 +300,6 @@ public sealed class ETCJoystick : Component
         {
             if (before == default) onMoveStart?.Invoke();
             if (isTurnAndMove) TurnAndMove(now);
-            else
-            {
-                axisX.PerformAction();
-                axisY.PerformAction();
-            }
             onMove?.Invoke(now);
             onMoveSpeed?.Invoke(new(axisX.axisSpeedValue, axisY.axisSpeedValue));
         }
