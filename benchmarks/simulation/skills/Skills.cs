@@ -94,7 +94,7 @@ static class Skills
     /// <summary>Skills for which the ring at the player's feet lights up.</summary>
     public static IEnumerable<SkillButtonTrigger> UsableSkills(MatchSimulation match, MatchPlayer me) =>
         me.Skills.KeyTriggers.Cast<SkillButtonTrigger>().Prepend(me.Skills.GetSkillComboTrigger()!)
-            .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsMoment(skill, match.GetLocalTeam()));
+            .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsSituation(skill, match.GetLocalTeam()));
 
     static void GiveSkill(TeamData team, int id)
     {

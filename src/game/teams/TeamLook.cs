@@ -33,7 +33,7 @@ public sealed class TeamLook
 
     /// <summary>Null if the badge does not exist.</summary>
     public static Texture? CrestOf(MatchSimulation match, TeamData team) =>
-        match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.Crest(row.Pic) : null;
+        match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.LoadCrest(row.Pic) : null;
 
     /// <summary>The colour on panels of a club that wears this row of `TeamShirt`.</summary>
     public static Color ColorOf(int shirtID) =>

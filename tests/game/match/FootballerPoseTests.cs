@@ -42,7 +42,7 @@ public sealed class FootballerPoseTests : HeadlessGameTest
         Vector3 posed = ankle.WorldPosition;
         rig.PlantsFeet = false;
         rig.SetTouchIK(AnimIkFoot.Left, new(0, 0.05f, -0.1f));
-        rig.SetNewPose();
+        rig.OnPosed();
         App.Tick();
         Vector3 moved = ankle.WorldPosition;
         Assert.InRange(Vector3.Distance(posed, moved), 0.08f, 0.13f);
@@ -72,7 +72,7 @@ public sealed class FootballerPoseTests : HeadlessGameTest
             (thigh.Rotation, knee.Rotation, ankle.Rotation) = posed;
             Vector3 animated = ankle.WorldPosition;
             rig.SetGroundIK(side, side == AnimIkFoot.None ? 0 : 0.9f, false, 0.2f);
-            rig.SetNewPose();
+            rig.OnPosed();
             App.Tick();
             float behind = Vector3.Distance(animated, ankle.WorldPosition);
             rig.Node.Position += new Vector3(0, 0, -0.02f);
@@ -135,7 +135,7 @@ public sealed class FootballerPoseTests : HeadlessGameTest
             Quaternion[] body = SceneClip.Of(clip).Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations;
             float turned = 0;
             for (int k = 1; k < body.Length; k++)
-                turned += MathF.IEEERemainder(SceneClip.Yaw(body[k]) - SceneClip.Yaw(body[k - 1]), 2 * MathF.PI);
+                turned += MathF.IEEERemainder(SceneClip.GetYaw(body[k]) - SceneClip.GetYaw(body[k - 1]), 2 * MathF.PI);
             if (MathF.Abs(turned) > 3.3f) spins.Add($"{clip.GetName()}: {turned:0.0}");
         }
         Assert.Empty(spins);

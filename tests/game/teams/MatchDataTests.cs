@@ -262,7 +262,7 @@ public sealed class MatchDataTests : IDisposable
             {
                 PlayerKit.ChooseKits(home, away, content.Tables, false);
                 string[] sides = [home.Shirt, away.Shirt],
-                    others = [home.KeeperShirt, away.KeeperShirt, PlayerKit.OfficialShirt(home, away)];
+                    others = [home.KeeperShirt, away.KeeperShirt, PlayerKit.GetOfficialShirt(home, away)];
                 IEnumerable<string> colours = sides.Select(PlayerKit.GetColourName);
                 Assert.True(others.Select(PlayerKit.GetColourName).Except(colours).Count() == others.Length,
                     $"{home.Name} against {away.Name}: {string.Join(", ", [.. sides, .. others])}");

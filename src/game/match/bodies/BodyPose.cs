@@ -53,8 +53,8 @@ sealed class BodyPose
     /// <summary>Root position as last displayed.</summary>
     public Vector3 DisplayedPosition { get; private set; }
     /// <summary>Offset of the displayed from the simulated position.</summary>
-    public Vector3 Lag { get; private set; }
-    Vector3 simulatedPosition, speed, lagSpeed;
+    public Vector3 DisplayOffset { get; private set; }
+    Vector3 simulatedPosition, speed, offsetSpeed;
 
     public void Attach(SHumanoidInfo model)
     {
@@ -69,7 +69,7 @@ sealed class BodyPose
         blendLength = 0;
         foreach (ref PoseBlendState blend in poseBlends.AsSpan()) blend.Restart(Quaternion.Identity);
         heightDifference = 0;
-        Lag = lagSpeed = speed = default;
+        DisplayOffset = offsetSpeed = speed = default;
     }
 
     /// <summary>Starts blending: the next pose belongs to another clip.</summary>
@@ -168,7 +168,7 @@ sealed class BodyPose
         if (hasLast && request.Elapsed > 0)
             SmoothSpeed((target - simulatedPosition) / (request.Elapsed / 1000), request.Elapsed / 1000);
         simulatedPosition = target;
-        rig.Node.Position = DisplayedPosition = target + Lag;
+        rig.Node.Position = DisplayedPosition = target + DisplayOffset;
     }
 
     /// <summary>Smooths sudden speed changes, as when a player is pushed or steered to the ball. The displayed body adapts within
@@ -176,11 +176,12 @@ sealed class BodyPose
     void SmoothSpeed(Vector3 newSpeed, float seconds)
     {
         newSpeed.Y = 0;
-        lagSpeed += speed - newSpeed;
+        offsetSpeed += speed - newSpeed;
         speed = newSpeed;
-        Vector3 pull = lagSpeed + smoothing * Lag;
+        Vector3 pull = offsetSpeed + smoothing * DisplayOffset;
         float fade = MathF.Exp(-smoothing * seconds);
-        (Lag, lagSpeed) = ((Lag + pull * seconds) * fade, (lagSpeed - smoothing * seconds * pull) * fade);
+        DisplayOffset = (DisplayOffset + pull * seconds) * fade;
+        offsetSpeed = (offsetSpeed - smoothing * seconds * pull) * fade;
     }
 
     /// <summary>Keeps some of the previous body rotation in the first frames of a clip, and more of it when the player was thrown
@@ -195,7 +196,7 @@ sealed class BodyPose
     }
 
     /// <summary>Maximum speed of a joint in radians per second. Running players turn round more slowly.</summary>
-    static float MaxTurnSpeed(int bone, bool runs) => MathF.PI * bone switch
+    static float GetMaxTurnSpeed(int bone, bool runs) => MathF.PI * bone switch
     {
         SHumanoidInfo.LeftElbow or SHumanoidInfo.RightElbow or SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee => 9,
         SHumanoidInfo.LeftAnkle or SHumanoidInfo.RightAnkle => 12,
@@ -207,7 +208,7 @@ sealed class BodyPose
     {
         Quaternion before = boneRotations[bone];
         float dot = ClipQuaternionUtil.AlignQuaternion(ref before, target);
-        float angle = 2 * MathF.Acos(Math.Min(dot, 1)), limit = MaxTurnSpeed(bone, runs) * seconds;
+        float angle = 2 * MathF.Acos(Math.Min(dot, 1)), limit = GetMaxTurnSpeed(bone, runs) * seconds;
         return angle > limit ? Quaternion.Slerp(before, target, limit / angle) : target;
     }
 

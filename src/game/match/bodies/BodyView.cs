@@ -18,7 +18,7 @@ public abstract class BodyView : Component
     /// <summary>Displayed position, on the ground below the body.</summary>
     public Vector3 GroundPosition => humanoidInfo.Node.WorldPosition;
     /// <summary>Offset of the displayed from the simulated position.</summary>
-    protected Vector3 Lag => pose.Lag;
+    protected Vector3 DisplayOffset => pose.DisplayOffset;
     protected HumanoidBase Body => Figure.GetBody();
     private protected BodyPose ModelPose => pose;
 
@@ -87,7 +87,7 @@ public abstract class BodyView : Component
         humanoidInfo.PoseSeconds = elapsed / 1000;
         humanoidInfo.PlantsFeet = Body.GetPlaybackActionKind()
             is not (PlayerActionType.Sliding or PlayerActionType.Trip or PlayerActionType.Deflect);
-        humanoidInfo.SetNewPose();
+        humanoidInfo.OnPosed();
         return true;
     }
 }

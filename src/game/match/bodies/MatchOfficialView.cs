@@ -16,7 +16,7 @@ public sealed class MatchOfficialView : BodyView
         view.BuildLowDetailModel(official.GetMatch());
         (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
         if (view.GetHumanoidInfo().Node.Find<Model>("Position/shirt") is { } cloth)
-            cloth.Material.Texture = PlayerKit.LoadTexture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
+            cloth.Material.Texture = PlayerKit.LoadTexture("PlayerModel/Shirt/Low_n/", PlayerKit.GetOfficialShirt(home, away));
         if (official.officialType == OfficialType.e_OfficialType_Linesman) view.AttachFlag();
         return view;
     }

@@ -185,7 +185,7 @@ public sealed class MatchPlayerView : BodyView
             // The part of the distance that the body's own correction does not cover.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
             humanoidInfo.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right,
-                (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
+                (missing - DisplayOffset) * SFixMath.SineEaseBlendFloat(part, 0.5f));
         }
         else humanoidInfo.SetTouchIK(AnimIkFoot.None, default);
     }

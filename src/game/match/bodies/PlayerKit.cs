@@ -13,22 +13,22 @@ static class PlayerKit
         PlayerData data = player.GetPlayerData();
         TeamData team = player.GetTeamData();
         Material? face = AttachHead(model, data.Headnum, data);
-        if (Part(model, "body") is { } skin) skin.Color = Colour(data.Skincolor);
+        if (FindMaterial(model, "body") is { } skin) skin.Color = ToColor(data.Skincolor);
         string look = keeper ? team.KeeperShirt : team.Shirt, detail = Engine.Quality.Level == 2 ? "High_n/" : "Low_n/";
-        if (Part(model, "shirt") is { } cloth)
+        if (FindMaterial(model, "shirt") is { } cloth)
         {
-            cloth.Texture = Cloth(shirt + detail, look, GetCreases(data));
-            cloth.Set("boots", Boots(data));
+            cloth.Texture = LoadShirt(shirt + detail, look, GetCreases(data));
+            cloth.Set("boots", GetBootColour(data));
         }
-        if (Part(model, "label") is { } crest) crest.Texture = Crest(GetCrestName(player.GetMatch(), team));
-        if (Part(model, "number") is { } back)
+        if (FindMaterial(model, "label") is { } crest) crest.Texture = LoadCrest(GetCrestName(player.GetMatch(), team));
+        if (FindMaterial(model, "number") is { } back)
         {
-            PutNumber(back, int.TryParse(data.Number, out int number) ? number : 0);
-            back.Color = Colour(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
+            SetNumber(back, int.TryParse(data.Number, out int number) ? number : 0);
+            back.Color = ToColor(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
         }
-        if (Part(model, "name") is { } writing)
+        if (FindMaterial(model, "name") is { } writing)
         {
-            writing.Color = Colour(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
+            writing.Color = ToColor(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
             writing.Set("letters", PackLetters(data.LastName, out int length));
             writing.Set("length", length);
         }
@@ -37,7 +37,7 @@ static class PlayerKit
     }
 
     /// <summary>Selects a number from the atlas; 0: none.</summary>
-    internal static void PutNumber(Material back, int number)
+    internal static void SetNumber(Material back, int number)
     {
         const float cell = 128, size = 116, whole = 1280, edge = (cell - size) / 2;
         back.Texture = Assets.Load<Texture>("PlayerModel/Number/Low");
@@ -72,7 +72,7 @@ static class PlayerKit
                 if (!row.KeeperType.StartsWith("keeper", StringComparison.Ordinal)) continue;
                 string colour = GetColourName(row.KeeperType);
                 bool clashes = colour == GetColourName(home.Shirt) || colour == GetColourName(away.Shirt)
-                    || colour == GetColourName(OfficialShirt(home, away));
+                    || colour == GetColourName(GetOfficialShirt(home, away));
                 int faults = (clashes ? 4 : 0) + (colour == usedColour ? 2 : 0) + (row.KeeperType == team.KeeperShirt ? 0 : 1);
                 if (faults < fewestFaults) (best, fewestFaults) = (row, faults);
             }
@@ -83,7 +83,7 @@ static class PlayerKit
     }
 
     /// <summary>Black, unless a team plays in black.</summary>
-    internal static string OfficialShirt(TeamData home, TeamData away) =>
+    internal static string GetOfficialShirt(TeamData home, TeamData away) =>
         GetColourName(home.Shirt) == "black" || GetColourName(away.Shirt) == "black" ? "official_yellow" : "official_black";
 
     internal static string GetColourName(string kit) => kit[(kit.IndexOf('_') + 1)..];
@@ -95,18 +95,18 @@ static class PlayerKit
             ?? Assets.Load<Texture>((Assets.Has<Texture>(folder + name) ? folder : UpdatePaths.ExtrasFolder + "/") + name);
 
     /// <summary>Shirt texture, with the player's own creases if the kit has several variants.</summary>
-    internal static Texture? Cloth(string folder, string kit, int creases) =>
+    internal static Texture? LoadShirt(string folder, string kit, int creases) =>
         creases > 0 && Assets.Has<Texture>($"{folder}{kit}_{creases}")
             ? Assets.Load<Texture>($"{folder}{kit}_{creases}") : LoadTexture(folder, kit);
 
     internal static int GetCreases(PlayerData data) => Pick(data, 1, 3);
 
-    internal static Texture? Crest(string name) => LoadTexture(logo, name);
+    internal static Texture? LoadCrest(string name) => LoadTexture(logo, name);
 
-    static Material? Part(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
+    static Material? FindMaterial(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
 
-    internal static Color Colour(FloatColor colour) => new(colour.r, colour.g, colour.b, colour.a);
-    internal static FloatColor Colour(Color colour) => new(colour.X, colour.Y, colour.Z, colour.W);
+    internal static Color ToColor(FloatColor colour) => new(colour.r, colour.g, colour.b, colour.a);
+    internal static FloatColor ToFloatColor(Color colour) => new(colour.X, colour.Y, colour.Z, colour.W);
 
     static string GetCrestName(MatchSimulation match, TeamData team)
     {
@@ -122,14 +122,14 @@ static class PlayerKit
             if (model.Find<Node>(path) is { } part) part.Active = false;
         // The mesh combiner skips this node.
         parent = new("head_skin", parent);
-        string headName = GetHead(data, $"{head}"), address = $"PlayerModel/Head/Low/{headName}/Prefab/{headName}";
+        string headName = GetHeadName(data, $"{head}"), address = $"PlayerModel/Head/Low/{headName}/Prefab/{headName}";
         SHumanoidInfo? rig = model.Find<SHumanoidInfo>();
         Node? made = Assets.Has<Layout>(address) ? Assets.Make(address, parent) : null;
         if (made != null && rig?.TryBindHead(made, headName) == false) made = null;
         if (made == null && (made = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", parent)) != null) rig?.Bind(made);
         if (made?.Find<Model>() is not { } face) return null;
         if (Engine.Quality.Level == 0) ReplaceHeadShaders(made);
-        SetHeadColours(face, data, Colour(data.Skincolor));
+        SetHeadColours(face, data, ToColor(data.Skincolor));
         return face.Material;
     }
 
@@ -141,16 +141,16 @@ static class PlayerKit
     }
 
     /// <summary>Tags of the heads of a woman and a boy.</summary>
-    internal const string Woman = "woman", Boy = "boy";
+    internal const string WomanTag = "woman", BoyTag = "boy";
 
     /// <summary>Squads refer to only six heads. For variety, half of the players get a variant of theirs if there is one: the
     /// same number with a 1 in front.</summary>
-    internal static string GetHead(PlayerData data, string head) =>
+    internal static string GetHeadName(PlayerData data, string head) =>
         Pick(data, 1, 2) == 1 && Assets.Has<Layout>($"PlayerModel/Head/High/1{head}/1{head}") ? "1" + head : head;
 
     /// <summary>Portrait texture for the head that the player has. That of its hair is in the same folder.</summary>
     internal static string GetPortrait(PlayerData data) =>
-        data.GetHeadIcon() is { } icon ? icon[..^data.HeadIcon.Length] + GetHead(data, data.HeadIcon) : "";
+        data.GetHeadIcon() is { } icon ? icon[..^data.HeadIcon.Length] + GetHeadName(data, data.HeadIcon) : "";
 
     /// <summary>Opens or closes his mouth.</summary>
     internal static void SetMouthOpen(Material face, bool shouts) =>
@@ -159,21 +159,22 @@ static class PlayerKit
     internal static void SetHeadColours(Model face, PlayerData data, Color skin)
     {
         face.Material.Color = skin;
-        face.Material.Set("hair", face.Node.Tag == "grey" ? grey : Hair(data));
+        face.Material.Set("hair", face.Node.Tag == "grey" ? greyHair : GetHairColour(data));
     }
 
     /// <summary>Fair hair only goes with fair skin.</summary>
-    internal static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
-    internal static Vector3 Boots(PlayerData data) => boots[Pick(data, 5, boots.Length)];
+    internal static Vector3 GetHairColour(PlayerData data) =>
+        hairColours[Pick(data, 7, data.Skincolor.r > 0.7f ? hairColours.Length : 3)];
+    internal static Vector3 GetBootColour(PlayerData data) => bootColours[Pick(data, 5, bootColours.Length)];
 
     /// <summary>Picks by player ID, so that he looks the same in menus and on both machines of a match.</summary>
     static int Pick(PlayerData data, uint step, int choices) => (int)((uint)data.DatabaseID % 10000 * step % (uint)choices);
 
-    static readonly Vector3 grey = new(0.55f, 0.55f, 0.54f);
-    static readonly Vector3[] hairs =
+    static readonly Vector3 greyHair = new(0.55f, 0.55f, 0.54f);
+    static readonly Vector3[] hairColours =
         [new(0.09f, 0.07f, 0.06f), new(0.14f, 0.1f, 0.07f), new(0.11f, 0.08f, 0.07f), new(0.3f, 0.2f, 0.12f),
             new(0.58f, 0.44f, 0.26f), new(0.42f, 0.22f, 0.11f)];
-    static readonly Vector3[] boots =
+    static readonly Vector3[] bootColours =
         [new(0.95f, 0.95f, 0.97f), new(0.16f, 0.16f, 0.18f), new(0.95f, 0.35f, 0.2f), new(0.75f, 0.95f, 0.2f),
             new(0.25f, 0.6f, 0.95f), new(0.98f, 0.8f, 0.15f)];
 

@@ -12,7 +12,7 @@ public sealed partial class SHumanoidInfo
     Vector3 touchIKOffset;
 
     /// <summary>Corrections are applied once per pose, or a leg would drift further and further.</summary>
-    internal void SetNewPose() => hasNewPose = true;
+    internal void OnPosed() => hasNewPose = true;
 
     /// <summary>Moves a foot towards the ball.</summary>
     public void SetTouchIK(AnimIkFoot side, Vector3 offset) => (touchIKSide, touchIKOffset) = (side, offset);
@@ -38,7 +38,7 @@ public sealed partial class SHumanoidInfo
     {
         if (touchIKSide != AnimIkFoot.None) SolveLegIK(touchIKSide, Ankle(touchIKSide) + touchIKOffset);
         if (groundIKSide != AnimIkFoot.None)
-            SolveLegIK(groundIKSide, Vector3.Lerp(Ankle(groundIKSide), PinnedFoot(), groundIKWeight));
+            SolveLegIK(groundIKSide, Vector3.Lerp(Ankle(groundIKSide), GetPinnedPosition(), groundIKWeight));
         if (enableAirIK && airIKSide != AnimIkFoot.None) SolveLegIK(airIKSide, Ankle(airIKSide) + airIKOffset * airIKBias);
         UpdateFoot(ref leftFoot, AnimIkFoot.Left);
         UpdateFoot(ref rightFoot, AnimIkFoot.Right);

@@ -52,7 +52,7 @@ public sealed partial class SHumanoidInfo
     /// <summary>Fraction of the offset that is currently applied.</summary>
     public void SetAirIKBias(float bias) => airIKBias = bias;
 
-    Vector3 PinnedFoot()
+    Vector3 GetPinnedPosition()
     {
         if (groundIKTarget is { } pinned) return pinned;
         Vector3 ankle = Ankle(groundIKSide);

@@ -60,14 +60,14 @@ sealed class SceneClip
         const float whole = 2 * MathF.PI, tooFar = 0.55f * whole;
         Span<float> turned = stackalloc float[body.Length];
         for (int i = 1; i < body.Length; i++)
-            turned[i] = turned[i - 1] + MathF.IEEERemainder(Yaw(body[i]) - Yaw(body[i - 1]), whole);
+            turned[i] = turned[i - 1] + MathF.IEEERemainder(GetYaw(body[i]) - GetYaw(body[i - 1]), whole);
         float turn = turned[^1];
         if (MathF.Abs(turn) < tooFar) return;
         for (int i = 1; i < body.Length; i++)
             body[i] = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -whole * turned[i] / MathF.Abs(turn)) * body[i];
     }
 
-    internal static float Yaw(Quaternion body)
+    internal static float GetYaw(Quaternion body)
     {
         Vector3 ahead = Vector3.Transform(Vector3.UnitZ, body);
         return MathF.Atan2(ahead.X, ahead.Z);

@@ -7,7 +7,7 @@ namespace Game;
 sealed class BallMagnifier(Node ball, Camera camera)
 {
     /// <summary>Pixels per metre at 720p from which on the ball has its normal size, and up to which it is largest.</summary>
-    const float nearBy = 90, farAway = 45;
+    const float nearPixels = 90, farPixels = 45;
     /// <summary>Radius in metres.</summary>
     const float radius = 0.107f;
 
@@ -18,7 +18,7 @@ sealed class BallMagnifier(Node ball, Camera camera)
     {
         Vector3 at = ball.WorldPosition;
         float pixels = 360 / MathF.Tan(camera.Fov * MathF.PI / 360) / Math.Max(1, Vector3.Distance(at, camera.Node.Position));
-        float near = Math.Clamp((pixels - farAway) / (nearBy - farAway), 0, 1);
+        float near = Math.Clamp((pixels - farPixels) / (nearPixels - farPixels), 0, 1);
         ball.Scale = Vector3.Lerp(GameDefines.kBallNormalScale, GameDefines.kBallCloseScale, near);
         if (isHidden) ball.Scale *= 0.001f;
         offset = (GameDefines.kBallNormalScale.Y - ball.Scale.Y) * radius * Math.Clamp(1.2f - at.Y, 0, 1);

@@ -58,7 +58,7 @@ public sealed class CameraFollow : MatchComponent
 
     internal float Fov { get => viewCamera.Fov; set => viewCamera.Fov = value; }
     /// <summary>Current zoom, eased towards `FOVOffset`.</summary>
-    internal float Zoom { get; private set; }
+    internal float CurrentFovOffset { get; private set; }
 
     public override int Order => 50;
 
@@ -226,7 +226,7 @@ public sealed class CameraFollow : MatchComponent
         isCut = false;
         if (viewRotation is { } rotation) Node.Rotation = rotation;
         viewRotation = null;
-        Zoom = Maths.Lerp(Zoom, FOVOffset, FOVChangeSpeed * delta);
+        CurrentFovOffset = Maths.Lerp(CurrentFovOffset, FOVOffset, FOVChangeSpeed * delta);
         if (CameraMoveType == ECameraMove.entergame) Enter();
         else views[(int)CameraMoveType]?.Follow(match, delta);
         PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
@@ -278,7 +278,7 @@ public sealed class CameraFollow : MatchComponent
 
     /// <summary>Point that the view looks at. `target` lags behind a moving ball, but viewers want to see where the ball is
     /// going.</summary>
-    internal Vector3 LookAhead(MatchSimulation match, float delta)
+    internal Vector3 GetAimPoint(MatchSimulation match, float delta)
     {
         // Metres left free in front of the ball, towards the goal being attacked; more as soon as a player prepares a long ball.
         const float lead = 4, longBallLead = 8;
@@ -291,7 +291,7 @@ public sealed class CameraFollow : MatchComponent
         // After a goal the opponents have the ball, but it is still in the net. Replays show a shot or a fouled player, whoever
         // has the ball by now.
         bool isReplay = match.IsPlayback();
-        float attack = isReplay && TargetGoal != 0 ? 0 : isReplay || match.GetRestartFlag() ? EventDirection(match)
+        float attack = isReplay && TargetGoal != 0 ? 0 : isReplay || match.GetRestartFlag() ? GetEventDirection(match)
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         float ahead = !isReplay && match.GetPossessionPlayer()?.IsAboutToHitLongBall == true ? lead + longBallLead : lead;
         easedLead = Maths.Lerp(easedLead, attack * ahead, delta);
@@ -328,11 +328,11 @@ public sealed class CameraFollow : MatchComponent
         player != null && Scene?.Find(player) is { } view ? Flat(view.GroundPosition) : null;
 
     /// <summary>The scorer, or else the player with `TargetPlayerID`.</summary>
-    internal Vector3? FocusPlayer(MatchSimulation match) =>
+    internal Vector3? GetFocusPosition(MatchSimulation match) =>
         GetGroundPosition(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
 
     /// <summary>Sign of x of the goal where the event took place.</summary>
-    internal int EventDirection(MatchSimulation match)
+    internal int GetEventDirection(MatchSimulation match)
     {
         if (TargetGoal != 0) return TargetGoal;
         int side = match.GetRestartFlag() ? match.GetEventSide() : match.FindPlayerById(TargetPlayerID)?.GetTeamIndex() ?? 0;

@@ -36,7 +36,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
     const float minShoulderDistancePart = 0.55f;
 
     /// <summary>Height of the visible area around the person in metres.</summary>
-    float height = GetHeight(kind);
+    float visibleHeight = GetVisibleHeight(kind);
     /// <summary>`null` before the first frame.</summary>
     Vector3? position;
     Vector3 aim;
@@ -48,7 +48,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
 
     bool IsPortrait => kind == CloseUpKind.Portrait;
 
-    static float GetHeight(CloseUpKind kind) => kind switch
+    static float GetVisibleHeight(CloseUpKind kind) => kind switch
     {
         CloseUpKind.Portrait => 2.1f,
         CloseUpKind.Running or CloseUpKind.Celebration => 3.6f,
@@ -58,22 +58,23 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
     /// <summary>Shows the next frame.</summary>
     public void Film(CutawayCamera camera, bool hasEnded)
     {
-        bool takes = kind != CloseUpKind.Celebration && match.GetReferee().GetRestartState().taker == target.Figure;
-        Vector3 from = MoveCamera(takes, hasEnded);
+        bool isTaker = kind != CloseUpKind.Celebration && match.GetReferee().GetRestartState().taker == target.Figure;
+        Vector3 from = MoveCamera(isTaker, hasEnded);
         LightMgr.Instance?.LightUp(aim, from.Z > 0);
         float distance = Vector3.Distance(from, aim);
         // Leave space to the left of him for the caption with his name and the score.
         Vector3 left = Vector3.Normalize(Vector3.Cross(aim - from, Vector3.UnitY));
-        Vector3 aside = IsPortrait || kind == CloseUpKind.Result ? left * height * 0.32f : default;
+        Vector3 aside = IsPortrait || kind == CloseUpKind.Result ? left * visibleHeight * 0.32f : default;
         // Clip everything in front of him.
         float near = distance * minDistancePart;
         if (foreground != null) near = Math.Min(near, Vector3.Distance(from, foreground.GroundPosition) - 1.5f);
         near = Math.Max(1, near);
-        camera.Show(new(from, Maths.Look(aim + aside - from), 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI, near, 260));
+        float fov = 2 * MathF.Atan(visibleHeight / 2 / distance) * 180 / MathF.PI;
+        camera.Show(new(from, Maths.Look(aim + aside - from), fov, near, 260));
         camera.BlurBackground(true);
         // Teammates who run up to embrace him may be in the image, players waiting beside the ball may not.
-        HideObstacles(from, target.GroundPosition, near, takes ? 0.2f : 0.8f);
-        if (takes) HideObstacles(from, scene.Ball.WorldPosition, near, 0);
+        HideObstacles(from, target.GroundPosition, near, isTaker ? 0.2f : 0.8f);
+        if (isTaker) HideObstacles(from, scene.Ball.WorldPosition, near, 0);
         foreach (BodyView other in hidden) other.HideModel();
         if (foreground != null && IsTooNear(foreground, target, from)) foreground.HideModel();
     }
@@ -84,8 +85,8 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         Vector3 body = target.GetHumanoidInfo().Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         // Include the ball that he is about to play.
         if (takes && ball.Length() < 4.8f && !hasEnded) body += ball * 0.5f;
-        body.Y = IsPortrait ? 1.25f : height * 0.36f;
-        height = Math.Max(GetHeight(kind) * minHeightPart, height * (1 - approach * App.Delta));
+        body.Y = IsPortrait ? 1.25f : visibleHeight * 0.36f;
+        visibleHeight = Math.Max(GetVisibleHeight(kind) * minHeightPart, visibleHeight * (1 - approach * App.Delta));
         if (position is not { } from)
         {
             aim = body;
@@ -125,7 +126,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
 
         void Try(Vector3 from)
         {
-            float score = Clearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
+            float score = GetClearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
             if (LooksThroughGoal(from, body)) score -= 4;
             if ((IsPortrait || takes) && onlookers.Any(onlooker => LooksOverShoulder(onlooker, from, body))) score -= 1;
             if (score > bestScore + 0.1f) (best, bestScore) = (from, score);
@@ -133,7 +134,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
     }
 
     /// <summary>Distance between the line of sight and the nearest other player, up to one metre.</summary>
-    float Clearance(Vector3 from, Vector3 to)
+    float GetClearance(Vector3 from, Vector3 to)
     {
         const float enough = 1;
         float clearance = enough, length = Vector3.Distance(from, to);

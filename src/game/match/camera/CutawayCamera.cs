@@ -55,7 +55,7 @@ sealed class CutawayCamera
     public void BlurBackground(bool on)
     {
         foreach (Texture texture in boards) texture.MinMipmap = on ? boardBlur : 0;
-        lens.Use(on);
+        lens.SetEnabled(on);
     }
 
     /// <summary>Whether a point is between the left and the right edge of the image.</summary>

@@ -29,7 +29,7 @@ sealed class LongLens
     }
 
     /// <summary>Turns the long lens on or off. Call again whenever the camera's near and far planes change.</summary>
-    internal void Use(bool on)
+    internal void SetEnabled(bool on)
     {
         if (far.Enabled != on)
         {

@@ -8,15 +8,15 @@ public sealed class MatchDirector : Component
 {
     /// <summary>In seconds of match time. After a goal the net is shown first, and before a restart viewers need a moment to find
     /// their bearings.</summary>
-    const float beforeCheering = 0.9f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
-        afterWhistle = 0.35f, beforeCard = 0.8f;
+    const float cheeringDelay = 0.9f, cheeringTime = 4, takerTime = 0.72f, scorerTime = 1.8f, panoramaTime = 1.9f,
+        whistleDelay = 0.35f, cardDelay = 0.8f;
 
     MatchScene scene = null!;
     CameraFollow view = null!;
     MatchSimulation match = null!;
     CutawayCamera camera = null!;
     ShotAtGoal shotAtGoal = null!;
-    BallMagnifier ball = null!;
+    BallMagnifier ballMagnifier = null!;
     /// <summary>Positions of the people who work beside the pitch.</summary>
     Vector3[] onlookers = [];
 
@@ -30,7 +30,7 @@ public sealed class MatchDirector : Component
     CloseUp? closeUp;
     bool showsStadium, showsCrowd;
     float shownUntil;
-    MatchPlayer? introduced;
+    MatchPlayer? introducedPlayer;
     ECameraMove lastView;
 
     public bool IsCutaway => camera.IsActive;
@@ -46,7 +46,7 @@ public sealed class MatchDirector : Component
             Camera camera = director.Node.Require<Camera>();
             director.camera = new(camera, scene);
             director.shotAtGoal = new(scene, match, director.camera);
-            director.ball = new(scene.Ball, camera);
+            director.ballMagnifier = new(scene.Ball, camera);
         });
         made.Listen(signals);
         return made;
@@ -66,7 +66,7 @@ public sealed class MatchDirector : Component
             if (signal.Side is 0 or 1 && scorer >= 0) lastScorers[signal.Side] = scorer;
         });
         signals.On(MatchSignalKind.Whistle, this, signal => whistleTime = signal.A == 3 ? signal.Time : 0);
-        signals.On(MatchSignalKind.PlayResumes, this, signal => shotAtGoal.Kick(signal.Time));
+        signals.On(MatchSignalKind.PlayResumes, this, signal => shotAtGoal.OnKick(signal.Time));
         signals.On(MatchSignalKind.MatchEnds, this, _ => hasEnded = true);
         signals.On(MatchSignalKind.ReplayBegins, this, _ => EndCutaway());
         // The time-out panel decides whom to show.
@@ -82,7 +82,7 @@ public sealed class MatchDirector : Component
 
     protected override void OnUpdate()
     {
-        ball.Restore();
+        ballMagnifier.Restore();
         if (camera.Restore() && !match.IsPlayback()) LightMgr.Instance?.SetPlayScene();
     }
 
@@ -96,7 +96,7 @@ public sealed class MatchDirector : Component
     {
         ChooseView();
         // At the end of a period, the list of scorers may cover the ball, so hide it.
-        ball.Magnify(isHidden: closeUp?.Kind == CloseUpKind.Result);
+        ballMagnifier.Magnify(isHidden: closeUp?.Kind == CloseUpKind.Result);
     }
 
     void ChooseView()
@@ -113,7 +113,7 @@ public sealed class MatchDirector : Component
         if (view.CameraMoveType != lastView) (closeUp, showsStadium, lastView) = (null, false, view.CameraMoveType);
         // The result is displayed over the last frame.
         if (hasEnded || view.GetStop() || match.IsGameOver()) closeUp?.Film(camera, hasEnded);
-        else if (introduced != null) FilmIntroduced(introduced);
+        else if (introducedPlayer != null) FilmIntroduced(introducedPlayer);
         else
         {
             RestartState restart = match.GetReferee().GetRestartState();
@@ -136,19 +136,19 @@ public sealed class MatchDirector : Component
     /// <summary>Shows the player concerned if something has just happened.</summary>
     void ShowEvent(RestartState restart, float now)
     {
-        if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
+        if (goalTime != 0 && now > goalTime + cheeringDelay * 1000)
         {
             goalTime = 0;
-            float until = now + cheering * 1000;
+            float until = now + cheeringTime * 1000;
             if (match.FindPlayerById(scorer) is { } celebrating) Show(celebrating, until, CloseUpKind.Celebration);
             else if (match.FindPlayerById(ownGoalScorer) is { } unlucky) Show(unlucky, until, CloseUpKind.Standing);
         }
-        else if (whistleTime != 0 && now > whistleTime + afterWhistle * 1000)
+        else if (whistleTime != 0 && now > whistleTime + whistleDelay * 1000)
         {
             whistleTime = 0;
-            if (ChooseKeyPlayer() is { } player) Show(player, now + cheering * 1000, CloseUpKind.Result);
+            if (ChooseKeyPlayer() is { } player) Show(player, now + cheeringTime * 1000, CloseUpKind.Result);
         }
-        else if (cardRestartTime != restart.awardTime && restart.active && now > restart.awardTime + beforeCard * 1000)
+        else if (cardRestartTime != restart.awardTime && restart.active && now > restart.awardTime + cardDelay * 1000)
         {
             cardRestartTime = restart.awardTime;
             if (match.GetReferee().BookedPlayer is { } bookedPlayer) ShowCard(bookedPlayer, restart);
@@ -160,10 +160,10 @@ public sealed class MatchDirector : Component
     void ShowRestart(RestartState restart, float now)
     {
         if (match.GetOfficialsCrew().FlaggingLinesman is { } linesman)
-            Show(scene.Find(linesman), now + takerShown * 1000, CloseUpKind.Running);
+            Show(scene.Find(linesman), now + takerTime * 1000, CloseUpKind.Running);
         else if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
         {
-            Show(taker, now + takerShown * 1000, CloseUpKind.Standing);
+            Show(taker, now + takerTime * 1000, CloseUpKind.Standing);
             // A user who plays needs the normal view again, except for a penalty, when everybody waits.
             if (closeUp != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty)) shotAtGoal.Begin(restart);
         }
@@ -172,10 +172,10 @@ public sealed class MatchDirector : Component
         {
             if (match.FindPlayerById(scorer) is { } lastScorer)
             {
-                Show(lastScorer, now + scorerShown * 1000, CloseUpKind.Portrait);
+                Show(lastScorer, now + scorerTime * 1000, CloseUpKind.Portrait);
                 if (closeUp?.Target is MatchPlayerView view) view.CelebratesUntil = shownUntil;
             }
-            else (showsStadium, shownUntil) = (true, now + panoramaShown * 1000);
+            else (showsStadium, shownUntil) = (true, now + panoramaTime * 1000);
         }
     }
 
@@ -213,8 +213,8 @@ public sealed class MatchDirector : Component
     /// <summary>Shows the player that a lesson is about, until it is called with `null`.</summary>
     internal void Introduce(MatchPlayer? player)
     {
-        if (introduced != null) EndCutaway();
-        introduced = player;
+        if (introducedPlayer != null) EndCutaway();
+        introducedPlayer = player;
     }
 
     /// <summary>After the match, shows only the crowd behind the result.</summary>
@@ -235,7 +235,7 @@ public sealed class MatchDirector : Component
         if (now >= shownUntil || closeUp?.Target is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()
             && match.GetReferee().BookedPlayer != filmed)
             (closeUp, showsStadium) = (null, false);
-        if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview) shotAtGoal.Aim(restart.taker);
+        if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview) shotAtGoal.StoreAimView(restart.taker);
         else if (showsStadium) FilmStadium((shownUntil - now) / 1000);
         else if (closeUp != null) closeUp.Film(camera, hasEnded);
         else shotAtGoal.Film(now, isGoal: goalTime != 0);

@@ -7,7 +7,7 @@ namespace Game;
 sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera camera)
 {
     /// <summary>Seconds of match time after the kick for which it is shown at most.</summary>
-    const float shotShown = 1.7f;
+    const float maxShotTime = 1.7f;
 
     /// <summary>Where the ball lies. `null`: not filmed over the shoulder.</summary>
     Vector3? ballPosition;
@@ -35,9 +35,9 @@ sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera c
     }
 
     /// <summary>Stores the taker and the view in which the user aims. Call in each frame while he does.</summary>
-    public void Aim(MatchPlayer? taker) => (this.taker, end, aimView) = (taker, null, camera.Pose);
+    public void StoreAimView(MatchPlayer? taker) => (this.taker, end, aimView) = (taker, null, camera.Pose);
 
-    public void Kick(ulong time) => end = time + shotShown * 1000;
+    public void OnKick(ulong time) => end = time + maxShotTime * 1000;
 
     public void Stop() => (ballPosition, aimView) = (null, null);
 

@@ -30,7 +30,7 @@ public sealed class BallView : Component
         RemoveEffect(effects.FindIndex(effect => effect.effectName == name));
         if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.GetColour(side)) is not { } made) return;
         TimedEffectRecord record = records.Acquire();
-        (record.effectName, record.effectTransform, record.variant, record.duration) = (name, made, player, durationMs);
+        (record.effectName, record.effectTransform, record.playerIndex, record.duration) = (name, made, player, durationMs);
         record.startTime = match.FrameClock.GetTime();
         record.endTime = record.startTime + (ulong)durationMs;
         effects.Add(record);
@@ -43,7 +43,7 @@ public sealed class BallView : Component
         ulong now = match.FrameClock.GetTime();
         CheckHolder();
         for (int i = effects.Count - 1; i >= 0; i--)
-            if (effects[i].viewFlag || now >= effects[i].endTime || match.IsPlayback()) RemoveEffect(i);
+            if (effects[i].endsNow || now >= effects[i].endTime || match.IsPlayback()) RemoveEffect(i);
     }
 
     /// <summary>Ends effects of the last kick when another player has the ball. Checked in every tick, because it can be caught
@@ -53,7 +53,7 @@ public sealed class BallView : Component
         int before = holder;
         holder = match.GetPossessionTeamLeadPlayer()?.GetPlayerIndex() ?? -1;
         if (holder < 0 || holder == before) return;
-        foreach (TimedEffectRecord effect in effects) effect.viewFlag |= effect.variant != holder;
+        foreach (TimedEffectRecord effect in effects) effect.endsNow |= effect.playerIndex != holder;
     }
 
     void RemoveEffect(int effect)

@@ -88,7 +88,7 @@ public sealed class PlayerEffects : Component
                 ReleaseEffectObject(known.effectName, known.effectTransform);
                 break;
         }
-        if (known.requestFlag) RaiseEffectEvent(known, action);
+        if (known.isInReplays) RaiseEffectEvent(known, action);
         if (action == EffectAction.Delete) known.Reset();
         ShowNewestRing(player);
     }
@@ -98,7 +98,7 @@ public sealed class PlayerEffects : Component
         if (scene.Find(player)?.GetHumanoidInfo() is not { } rig) return null;
         string name = signal.Text;
         EffectLook look = signal.Record as EffectLook ?? EffectLook.Default;
-        if (look is { side: >= 0, tint.a: 0 }) look = look with { tint = PlayerKit.Colour(scene.GetColour(look.side)) };
+        if (look is { side: >= 0, tint.a: 0 }) look = look with { tint = PlayerKit.ToFloatColor(scene.GetColour(look.side)) };
         Node? root = rig.GetEffectRoot(look.bodyPart) ?? rig.GetEffectRoot();
         Node? made = CreateEffectObject(name, root, rig, scene.GetColour(signal.Side), look);
         if (made == null)
@@ -109,9 +109,10 @@ public sealed class PlayerEffects : Component
         MatchEffectSpawner.ApplyScale(made, (int)signal.C, (int)signal.D);
         ActiveEffect fresh = records.Acquire();
         PlayerData data = player.GetPlayerData();
-        (fresh.Player, fresh.Look, fresh.tag) = (player, look, $"{data.DatabaseID}{player.GetTeamIndex()}");
-        (fresh.effectName, fresh.effectTransform, fresh.requestFlag) = (name, made, signal.B == 0);
-        (fresh.shownAt, fresh.label) = (match.GetMatchClock(), match.FindPlayerById(signal.OtherPlayer)?.GetLastName() ?? "");
+        (fresh.Player, fresh.Look, fresh.playerKey) = (player, look, $"{data.DatabaseID}{player.GetTeamIndex()}");
+        (fresh.effectName, fresh.effectTransform, fresh.isInReplays) = (name, made, signal.B == 0);
+        fresh.shownAt = match.GetMatchClock();
+        fresh.sourceName = match.FindPlayerById(signal.OtherPlayer)?.GetLastName() ?? "";
         (fresh.scaleMode, fresh.scaleValue) = ((int)signal.C, (int)signal.D);
         activeEffects.Add(fresh);
         return fresh;
@@ -122,7 +123,7 @@ public sealed class PlayerEffects : Component
     internal static Node? CreateEffectObject(string name, Node? parent, SHumanoidInfo rig, Color colour, EffectLook? look = null)
     {
         look ??= EffectLook.Default;
-        if (look.tint.a > 0) colour = PlayerKit.Colour(look.tint);
+        if (look.tint.a > 0) colour = PlayerKit.ToColor(look.tint);
         if (MatchEffectSpawner.SpawnEffect(name, parent, colour) is not { } made) return null;
         if (name == MatchEffectSpawner.kMotionTrail && made.Find<MotionTrialEx>() == null)
         {
@@ -137,7 +138,9 @@ public sealed class PlayerEffects : Component
             trail.SetTarget(rig.Node);
             trail.StartTrail(trail.Mode);
         }
-        else (made.Find<FacesRun>() ?? made.Add<FacesRun>()).Enabled = look.followFacing && look.bodyPart == HumanoidNode.root;
+        else
+            (made.Find<RunDirectionFollower>() ?? made.Add<RunDirectionFollower>()).Enabled =
+                look.followFacing && look.bodyPart == HumanoidNode.root;
         return made;
     }
 
@@ -197,16 +200,16 @@ public sealed class PlayerEffects : Component
     }
 
     /// <summary>The player whom each team's user controls, while the ball is in play.</summary>
-    readonly MatchPlayer?[] shownPlayers = new MatchPlayer?[2];
+    readonly MatchPlayer?[] titleBearers = new MatchPlayer?[2];
 
     /// <summary>Passes the effect of the club's title on when another player is controlled.</summary>
     void ShowPlayer2d(int side)
     {
         MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback()
             ? match.GetTeam(side)!.GetUserPlayer() : null;
-        if (player == shownPlayers[side]) return;
-        ShowClubTitleEffect(side, player, shownPlayers[side]);
-        shownPlayers[side] = player;
+        if (player == titleBearers[side]) return;
+        ShowClubTitleEffect(side, player, titleBearers[side]);
+        titleBearers[side] = player;
     }
 
     /// <summary>The controlled player wears the effect of his club's title.</summary>

@@ -6,13 +6,13 @@ namespace Game;
 public sealed class PooledTimedEntry : ResettableItem
 {
     /// <summary>When the waiting time begins and ends.</summary>
-    public ulong startClock, otherClock;
+    public ulong startClock, endClock;
     /// <summary>The skill event that requested the callback.</summary>
     public SkillDefine? skill;
     public event Action<PooledTimedEntry>? callback;
 
     /// <summary>Whether the waiting time is over, or the clock was set back, as by a lesson that restarts.</summary>
-    internal bool IsDue(ulong now) => now >= otherClock || now < startClock;
+    internal bool IsDue(ulong now) => now >= endClock || now < startClock;
 
     /// <summary>Returns the entry to its pool afterwards.</summary>
     internal void Finish()
@@ -23,7 +23,7 @@ public sealed class PooledTimedEntry : ResettableItem
 
     public override void Reset()
     {
-        (startClock, otherClock, skill, callback) = (0, 0, null, null);
+        (startClock, endClock, skill, callback) = (0, 0, null, null);
         base.Reset();
     }
 }

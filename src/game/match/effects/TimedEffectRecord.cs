@@ -7,23 +7,23 @@ public class TimedEffectRecord : TimedRecord
 {
     public string effectName = "";
     /// <summary>Key of the player in replays; empty for the ball.</summary>
-    public string tag = "";
+    public string playerKey = "";
     public Node? effectTransform;
     /// <summary>Start time in ms of live play.</summary>
     public ulong shownAt;
     /// <summary>Name of the player who caused the effect.</summary>
-    public string label = "";
+    public string sourceName = "";
     /// <summary>Number in the match of the player to whom the effect belongs.</summary>
-    public int variant;
+    public int playerIndex;
     /// <summary>Whether the effect ends with the next frame.</summary>
-    public bool viewFlag;
+    public bool endsNow;
     /// <summary>Whether replays show the effect.</summary>
-    public bool requestFlag = true;
+    public bool isInReplays = true;
 
     public override void Reset()
     {
-        (effectName, tag, label, effectTransform, shownAt) = ("", "", "", null, 0);
-        (variant, viewFlag, requestFlag) = (0, false, true);
+        (effectName, playerKey, sourceName, effectTransform, shownAt) = ("", "", "", null, 0);
+        (playerIndex, endsNow, isInReplays) = (0, false, true);
         base.Reset();
     }
 }

@@ -56,12 +56,12 @@ sealed class MatchMessages(MatchPanelView hud)
     {
         switch (name)
         {
-            case NotiConst.Goal_Scored: hud.Board.PutScore(); break;
+            case NotiConst.Goal_Scored: hud.Board.UpdateScore(); break;
             case NotiConst.Match_Event_Notify when ToArray(body) is [var text, var seconds, var icon, .. var rest]:
                 hud.Referee.MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (float)ToNumber(seconds),
                     (int)ToNumber(icon), rest is [var flag] && ToNumber(flag) == 1);
                 break;
-            case NotiConst.Match_Phase_Event: hud.News.ShowBigBoard("", MatchNews.BoardTime); break;
+            case NotiConst.Match_Phase_Event: hud.News.ShowBigBoard("", MatchNews.BoardSeconds); break;
             case NotiConst.Match_Advantage_Event: hud.Board.ShowAdvantage((float)ToNumber(body) / 1000); break;
             case NotiConst.First_Time_Enter_Game: hud.Keys.HelpBeginner(); break;
             case NotiConst.Match_Pause: hud.TimeOuts.PauseWindow((int)ToNumber(body)); break;

@@ -156,7 +156,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
 
     protected override void OnLateUpdate()
     {
-        if (!IsReady) PutLoading();
+        if (!IsReady) UpdateLoading();
         // The match is still loading, or its scene has been left and this panel is about to go with it.
         if (Match == null || Launch.Scene == null) return;
         // Menus keep their size, also over a match.
@@ -169,7 +169,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         else PutUI(IsReady && Match.IsHoldFlagSet() && !Match.IsPlayback());
     }
 
-    void PutLoading()
+    void UpdateLoading()
     {
         IsReady = Launch.IsPlaying;
         // Meanwhile scripts introduce the captains. The panel is already drawn, too faint to be seen, so that its first frame in

@@ -9,7 +9,7 @@ public abstract class MatchPart : Component
     internal MatchPanelView hud = null!;
 
     /// <summary>For `MoveTowards`: fades within a fifth of a second.</summary>
-    protected const float QuickFade = 5;
+    protected const float QuickFadeSpeed = 5;
 
     protected Launch launch => hud.Launch;
     protected CameraFollow? matchCamera => launch.Scene?.Camera;

@@ -50,7 +50,8 @@ public static class UserPlayer
 
     static SkillButtonTrigger? GetSuitableSkill(MatchSimulation match) =>
         match.GetUserSide() >= 0 && match.IsClockRunning() && match.GetLocalInputController().IsManualControl()
-        && match.GetUserPlayer().GetKeySkill() is { } skill && SkillKey.SuitsMoment(skill, match.GetLocalTeam()) ? skill : null;
+        && match.GetUserPlayer().GetKeySkill() is { } skill && SkillKey.SuitsSituation(skill, match.GetLocalTeam())
+            ? skill : null;
 
     internal static bool IsInShootingRange(this MatchSimulation match) =>
         match.GetDistanceToGoalLine() < shootingDistance && match.GetDistanceToMiddle() < shootingWidth;

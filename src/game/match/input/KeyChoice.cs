@@ -18,7 +18,7 @@ public static class KeyChoice
         public readonly Dictionary<string, string> Defaults = [], Current = [];
     }
 
-    static readonly Control[] all =
+    static readonly Control[] controls =
     [
         new("Up", Situation.Always, e_ButtonFunction_Up), new("Right", Situation.Always, e_ButtonFunction_Right),
         new("Down", Situation.Always, e_ButtonFunction_Down), new("Left", Situation.Always, e_ButtonFunction_Left),
@@ -40,7 +40,7 @@ public static class KeyChoice
     /// <summary>Loads the saved bindings. The defaults in the file are read once, before anything is changed.</summary>
     internal static void Restore()
     {
-        foreach (Control control in all)
+        foreach (Control control in controls)
         {
             foreach (string source in Input.Sources(control.Name).Split(' '))
                 foreach (string device in (ReadOnlySpan<string>)[key, pad])
@@ -81,7 +81,7 @@ public static class KeyChoice
         : part.StartsWith(pad, StringComparison.Ordinal)
             && part[pad.Length..] is "A" or "B" or "X" or "Y" or "LB" or "RB" or "LT" or "RT" or "LS" or "RS" or "Back");
 
-    static Control? Find(string name) => Array.Find(all, control => control.Name == name);
+    static Control? Find(string name) => Array.Find(controls, control => control.Name == name);
 
     /// <summary>Current binding: "key:" or "pad:" and a name, such as "key:S". Empty: none.</summary>
     public static string Of(string device, string name) => Find(name)?.Current.GetValueOrDefault(device) ?? "";
@@ -130,9 +130,9 @@ public static class KeyChoice
             return false;
         bool Clashes(Control control) =>
             control != chosen && (control.Moment & chosen.Moment) != 0 && control.Current.GetValueOrDefault(device) == part;
-        if (Array.Exists(all, Clashes))
+        if (Array.Exists(controls, Clashes))
         {
-            foreach (Control control in all)
+            foreach (Control control in controls)
                 if (control.Current.GetValueOrDefault(device) is { } now)
                     control.Current[device] = now == part ? old : now == old ? part : now;
         }
@@ -143,14 +143,14 @@ public static class KeyChoice
 
     public static void ResetToDefaults()
     {
-        foreach (Control control in all)
+        foreach (Control control in controls)
             foreach (var (device, first) in control.Defaults) control.Current[device] = first;
         Save();
     }
 
     static void Save()
     {
-        foreach (Control control in all)
+        foreach (Control control in controls)
             foreach (var (device, now) in control.Current)
                 if (now != control.Defaults[device] || Settings.Has(settingPrefix + device + control.Name))
                     Settings.Set(settingPrefix + device + control.Name, now == control.Defaults[device] ? "" : now);
@@ -160,7 +160,7 @@ public static class KeyChoice
     static void Bind()
     {
         Version++;
-        foreach (Control control in all)
+        foreach (Control control in controls)
             if (control.Button > e_ButtonFunction_Left) Input.Bind(control.Name, string.Join(' ', control.Current.Values));
         Input.Bind("Pressure", Input.Sources("Pass"));
         Input.Bind("Horizontal", $"-{Of(key, "Left")} {Of(key, "Right")} pad:LeftX -pad:Left pad:Right");

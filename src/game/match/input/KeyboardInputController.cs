@@ -8,7 +8,7 @@ public sealed class KeyboardInputController() : NamedController("key:")
     public override ControllerKind Kind => ControllerKind.Keyboard;
 
     /// <summary>Digit keys trigger techniques, unless they are assigned to something else.</summary>
-    protected override void AddMore()
+    protected override void AddFixedKeys()
     {
         for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)
             if (KeyChoice.GetDefaultKey(button) is { } part && !controls.Exists(control => control.Part == part))

@@ -34,11 +34,11 @@ public abstract class NamedController : LocalController
         foreach (var (name, button) in names)
             foreach (string source in Input.Sources(name).Split(' '))
                 if (source.StartsWith(device, StringComparison.Ordinal)) controls.Add((source, button));
-        AddMore();
+        AddFixedKeys();
     }
 
     /// <summary>Adds buttons that have no name in the file.</summary>
-    protected virtual void AddMore() { }
+    protected virtual void AddFixedKeys() { }
 
     /// <summary>Label of the key for this button; empty if there is none.</summary>
     public string KeyFor(ButtonFunction button)

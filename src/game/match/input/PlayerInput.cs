@@ -10,7 +10,7 @@ public sealed class PlayerInput : IUserInput
     /// <summary>Buttons pressed since the last fetch, so that short presses are neither lost nor prolonged.</summary>
     int pressed;
     bool isFetched;
-    readonly FrameInput otherMode = new();
+    readonly FrameInput otherSituation = new();
     /// <summary>Buttons whose keys are held, whatever they mean now, and the buttons that they meant when they were
     /// pressed.</summary>
     int held, pressedAs;
@@ -58,13 +58,13 @@ public sealed class PlayerInput : IUserInput
     {
         bool attacks = match!.GetLocalTeam().HasBallToPlay;
         current.Reset();
-        otherMode.Reset();
+        otherSituation.Reset();
         foreach (LocalController device in devices)
         {
             int before = current.buttons;
             device.Sample(current, attacks ? ControlMode.Attack : ControlMode.Defence);
             if (current.buttons != before) kind = device.Kind;
-            device.Sample(otherMode, attacks ? ControlMode.Defence : ControlMode.Attack);
+            device.Sample(otherSituation, attacks ? ControlMode.Defence : ControlMode.Attack);
         }
         ApplyPressedMeaning(attacks);
         CombineToChip();
@@ -100,7 +100,7 @@ public sealed class PlayerInput : IUserInput
     /// with the same key, and keeps pressing if the ball is lost at once. Kicks are cancelled when the ball is lost.</summary>
     void ApplyPressedMeaning(bool attacks)
     {
-        int holds = (current.buttons | otherMode.buttons) & LocalController.SharedButtons;
+        int holds = (current.buttons | otherSituation.buttons) & LocalController.SharedButtons;
         pressedAs = pressedAs & holds | current.buttons & ~held;
         if (!attacks) pressedAs &= ~LocalController.Kicks;
         held = holds;

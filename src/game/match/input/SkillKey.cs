@@ -13,7 +13,7 @@ sealed class SkillKey
 
     ButtonFunction button = none;
     SwipeDirection swipe;
-    int sent;
+    int sentRecords;
     bool wasHeld;
 
     /// <summary>Ignores the key until it is pressed again.</summary>
@@ -27,17 +27,17 @@ sealed class SkillKey
         wasHeld = held;
         if (begins && button == none) Choose(match);
         if (button == none) return;
-        if (!held && sent >= recordCount)
+        if (!held && sentRecords >= recordCount)
         {
             button = none;
             return;
         }
         record.buttons &= ~(1 << (int)ButtonFunction.e_ButtonFunction_Skill);
         // Another button released now would cancel the swipe or be triggered by it.
-        if (sent < recordCount) record.buttons &= ~actions;
+        if (sentRecords < recordCount) record.buttons &= ~actions;
         record.Press(button);
-        record.swipe = sent is > 0 and < recordCount ? swipe : SwipeDirection.None;
-        sent++;
+        record.swipe = sentRecords is > 0 and < recordCount ? swipe : SwipeDirection.None;
+        sentRecords++;
     }
 
     /// <summary>Chooses the first skill or technique that is useful at the moment, or else the first that is ready and suits the
@@ -53,13 +53,13 @@ sealed class SkillKey
 
         // If he lacks the energy for a skill, its button would pass the ball instead.
         bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive() && skill.IsRageEnough()
-            && skill.GetCooldownProgress() == 0 && SuitsMoment(skill, match.GetLocalTeam());
+            && skill.GetCooldownProgress() == 0 && SuitsSituation(skill, match.GetLocalTeam());
 
         void Take(SkillButtonTrigger skill, SwipeDirection direction) =>
-            (button, swipe, sent) = (skill.GetButtonFunction(), direction, 0);
+            (button, swipe, sentRecords) = (skill.GetButtonFunction(), direction, 0);
     }
 
     /// <summary>Whether the skill suits the situation: some are for a team with the ball, the others for winning it.</summary>
-    public static bool SuitsMoment(SkillButtonTrigger skill, MatchTeam team) =>
+    public static bool SuitsSituation(SkillButtonTrigger skill, MatchTeam team) =>
         skill.ControlButton <= ControlButtonSlot.Through_Offense == team.HasBallToPlay;
 }

@@ -105,7 +105,7 @@ sealed class HangingNet
         int steps = Math.Max(1, (int)MathF.Ceiling(seconds / maxStep));
         for (int i = 1; i <= steps; i++)
         {
-            Move(seconds / steps);
+            MoveKnots(seconds / steps);
             if (ball is { } motion)
                 WrapAround(Vector3.Lerp(motion.From, motion.To, (float)i / steps), (motion.To - motion.From) / seconds);
         }
@@ -124,7 +124,7 @@ sealed class HangingNet
         return false;
     }
 
-    void Move(float seconds)
+    void MoveKnots(float seconds)
     {
         Array.Clear(stretch);
         foreach (var (a, b) in cords)

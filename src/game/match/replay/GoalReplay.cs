@@ -244,14 +244,14 @@ public sealed class GoalReplay
     }
 
     bool IsPenalty => wasShot && wasPenalty;
-    BallNetSample Sample => replayFrames.GetValue(Math.Min((int)PlaybackPosition, GetReplayFrameCount() - 1));
-    float Pace => IsSecondTime ? secondPace : firstPace;
+    BallNetSample CurrentSample => replayFrames.GetValue(Math.Min((int)PlaybackPosition, GetReplayFrameCount() - 1));
+    float SlowMotionPace => IsSecondTime ? secondPace : firstPace;
 
     /// <summary>Repeats the sounds of the shot and the net. The crowd is heard live.</summary>
     void PlaySounds(BallNetSample before, BallNetSample now)
     {
-        if (wasShot && before.time < shotTime && now.time >= shotTime) MatchAudioMgr.Instance?.PlaySlowed("shot", Pace);
-        if (!before.ballInNet && now.ballInNet) MatchAudioMgr.Instance?.PlaySlowed("net", Pace);
+        if (wasShot && before.time < shotTime && now.time >= shotTime) MatchAudioMgr.Instance?.PlaySlowed("shot", SlowMotionPace);
+        if (!before.ballInNet && now.ballInNet) MatchAudioMgr.Instance?.PlaySlowed("net", SlowMotionPace);
     }
 
     /// <summary>Advances by a tick's time. The number of frames depends on the frame rate at which they were recorded.</summary>
@@ -259,7 +259,7 @@ public sealed class GoalReplay
     {
         int frame = (int)PlaybackPosition;
         float part = PlaybackPosition - frame, left = 1000 * seconds;
-        if (replayFrames.GetValue(frame).time + slowMotionLead >= eventTime) left *= Pace;
+        if (replayFrames.GetValue(frame).time + slowMotionLead >= eventTime) left *= SlowMotionPace;
         while (frame < MaxCount)
         {
             float length = Math.Max(1, replayFrames.GetValue(frame + 1).time - (float)replayFrames.GetValue(frame).time);
@@ -287,9 +287,9 @@ public sealed class GoalReplay
                 // The classic view must not zoom while the replay is paused.
                 camera.SetDynamicState(false);
             }
-            BallNetSample before = Sample;
+            BallNetSample before = CurrentSample;
             Advance(App.Delta);
-            PlaySounds(before, Sample);
+            PlaySounds(before, CurrentSample);
             if (IsOver)
             {
                 Close();

@@ -17,7 +17,7 @@ public sealed class PlayerTagItem : ResettableItem
 
     public void Fill(TimedEffectRecord effect, EffectLook look, EffectAction action)
     {
-        (playerKey, effectName, this.action) = (effect.tag, effect.effectName, action);
+        (playerKey, effectName, this.action) = (effect.playerKey, effect.effectName, action);
         (scaleMode, scaleValue, this.look) = (effect.scaleMode, effect.scaleValue, look);
     }
 

@@ -53,7 +53,7 @@ public sealed partial class AudioMgr
         if ((corner || penalty) && !isGreeted) ReactToSetPiece(restart.takerSide, corner);
         isGreeted = corner || penalty;
         goalMoodLeft -= App.Delta;
-        int newMood = goalMoodLeft > 0 ? goalMood : isGreeted ? attack : GetDanger(match);
+        int newMood = goalMoodLeft > 0 ? goalMood : isGreeted ? attack : GetMood(match);
         calmTime = newMood < currentMood ? calmTime + App.Delta : 0;
         if (newMood == currentMood || newMood < currentMood && calmTime < calmDelay) return;
         if (newMood is chance or fear && newMood > currentMood)
@@ -64,7 +64,7 @@ public sealed partial class AudioMgr
 
     void Enter(int mood, float seconds) => Blend(mood == 0 ? audianceArray[0] : moods[mood].Snapshot, seconds);
 
-    int GetDanger(MatchSimulation match)
+    int GetMood(MatchSimulation match)
     {
         int side = PossessionID;
         if (side < 0 || !match.IsClockRunning()) return 0;

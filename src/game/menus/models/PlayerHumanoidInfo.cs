@@ -46,9 +46,9 @@ public sealed class PlayerHumanoidInfo : Component
     /// <summary>Selects the meshes for a kit: coats have a cut for women and one for men, and boys have thinner arms.</summary>
     internal void SetKit(string kit, string? wearer)
     {
-        bool isWoman = wearer == PlayerKit.Woman;
+        bool isWoman = wearer == PlayerKit.WomanTag;
         if (kit == staffKit) SetMeshes(isWoman ? "HerCoat" : "Coat", false, isWoman ? womanShoulders : 1);
-        else if (wearer == PlayerKit.Boy && !isKeeper) SetMeshes("Boy", false, boyShoulders);
+        else if (wearer == PlayerKit.BoyTag && !isKeeper) SetMeshes("Boy", false, boyShoulders);
         else Show(isKeeper);
     }
 

@@ -64,7 +64,7 @@ public sealed class PlayerModelInfo : ResettableItem
     internal void Finish(PlayerData data)
     {
         Animate();
-        if (humanoidInfo?.shirtMesh is { } shirt) shirt.Material.Set("boots", PlayerKit.Boots(data));
+        if (humanoidInfo?.shirtMesh is { } shirt) shirt.Material.Set("boots", PlayerKit.GetBootColour(data));
         ChangeScale(data);
         ChangeLayer();
     }
@@ -75,8 +75,8 @@ public sealed class PlayerModelInfo : ResettableItem
 
     internal void ShowHead(PlayerData data)
     {
-        (skinColor, creaseVariant) = (PlayerKit.Colour(data.Skincolor), PlayerKit.GetCreases(data));
-        string headName = PlayerKit.GetHead(data, data.HeadMesh), address = $"PlayerModel/Head/High/{headName}/{headName}";
+        (skinColor, creaseVariant) = (PlayerKit.ToColor(data.Skincolor), PlayerKit.GetCreases(data));
+        string headName = PlayerKit.GetHeadName(data, data.HeadMesh), address = $"PlayerModel/Head/High/{headName}/{headName}";
         if (!Assets.Has<Layout>(address))
         {
             MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh); // there is no such head
@@ -123,7 +123,7 @@ public sealed class PlayerModelInfo : ResettableItem
         }
         bool isKeeper = roleID == (int)PlayerRole.GK;
         ShowShirt(isKeeper ? row.KeeperType : row.ShirtType,
-            PlayerKit.Colour(FloatColor.ColorFromList(isKeeper ? row.KeeperNoColor : row.ShirtNoColor)));
+            PlayerKit.ToColor(FloatColor.ColorFromList(isKeeper ? row.KeeperNoColor : row.ShirtNoColor)));
     }
 
     internal void ShowShirt(string shirtName, Color numberColor)
@@ -132,7 +132,7 @@ public sealed class PlayerModelInfo : ResettableItem
         body.SetKit(shirtName, headModel?.Tag);
         string folder = body.label01 != null ? "High" : "High_n";
         if (body.shirtMesh != null)
-            body.shirtMesh.Material.Texture = PlayerKit.Cloth($"PlayerModel/Shirt/{folder}/", shirtName, creaseVariant);
+            body.shirtMesh.Material.Texture = PlayerKit.LoadShirt($"PlayerModel/Shirt/{folder}/", shirtName, creaseVariant);
         if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
     }
 
@@ -157,7 +157,7 @@ public sealed class PlayerModelInfo : ResettableItem
         // there is no such crest
         if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
         else if (humanoidInfo?.Node.Find<Model>("label") is { } crest)
-            crest.Material.Texture = PlayerKit.Crest(row.Pic);
+            crest.Material.Texture = PlayerKit.LoadCrest(row.Pic);
     }
 
     /// <summary>Opens the mouth of a player who celebrates.</summary>

@@ -18,7 +18,7 @@ public sealed partial class PlayerModelManager
         Config.TeamShirtDefine row = Tables.GetTeamShirtByID(shirtID) ?? Tables.GetTeamShirtByID(1)!;
         Node scene = Assets.Make("RenderTexture/Shirt", Studio)!;
         string kind = isGK ? "Keeper" : "Outfield";
-        Color printColor = PlayerKit.Colour(FloatColor.ColorFromList(isGK ? row.KeeperNoColor : row.ShirtNoColor));
+        Color printColor = PlayerKit.ToColor(FloatColor.ColorFromList(isGK ? row.KeeperNoColor : row.ShirtNoColor));
         foreach (Model part in scene.All<Model>())
             part.Mesh = Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}");
         scene.Require<Model>("shirt").Material.Texture =

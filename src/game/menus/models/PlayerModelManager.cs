@@ -170,7 +170,7 @@ public sealed partial class PlayerModelManager : Manager
         playerModel.ShowBody((PlayerRole)playerData.Currole, playerData.Number,
             playerData.DatabaseID == teamData.LeaderDatabaseID);
         playerModel.ShowShirt(isKeeper ? teamData.KeeperShirt : teamData.Shirt,
-            PlayerKit.Colour(isKeeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
+            PlayerKit.ToColor(isKeeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
         playerModel.Finish(playerData);
         if (UpdateTeamLogo) playerModel.ShowTeamLogo(teamData.Icon);
         if (PlayerAnimation) PlayAnimator(playerModel, "start");

@@ -62,12 +62,12 @@ public sealed class MenuFootballers : Component
         // Unrotated models face the stand.
         player.Angles = new(0, heading - 180, 0);
         Node body = player.Require<Node>("Position");
-        body.Require<Model>("shirt").Material.Texture = PlayerKit.Cloth("PlayerModel/Shirt/Low_n/", row.ShirtType, i % 3);
+        body.Require<Model>("shirt").Material.Texture = PlayerKit.LoadShirt("PlayerModel/Shirt/Low_n/", row.ShirtType, i % 3);
         Material number = body.Require<Model>("number").Material;
-        PlayerKit.PutNumber(number, i % ownPlayerCount + 2);
-        number.Color = PlayerKit.Colour(FloatColor.ColorFromList(row.ShirtNoColor));
+        PlayerKit.SetNumber(number, i % ownPlayerCount + 2);
+        number.Color = PlayerKit.ToColor(FloatColor.ColorFromList(row.ShirtNoColor));
         foreach (string unused in (string[])["name", "label", "leader"]) body.Require<Node>(unused).Active = false;
-        Color skin = PlayerKit.Colour(skins[i % skins.Length]);
+        Color skin = PlayerKit.ToColor(skins[i % skins.Length]);
         body.Require<Model>("body").Material.Color = skin;
         SHumanoidInfo rig = player.Find<SHumanoidInfo>() ?? player.Add<SHumanoidInfo>();
         if (Assets.Make("PlayerModel/Head/Low/default/Prefab/default", body) is { } head)

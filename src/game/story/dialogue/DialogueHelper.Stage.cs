@@ -117,7 +117,7 @@ partial class DialogueHelper
             Log.Error($"A story shows talent {talent}, which does not exist.");
             return;
         }
-        if (tip.Node.Find<Image>("card/color") is { } mark) mark.Color = PlayerKit.Colour(ColorConst.GetColor(row.Color));
+        if (tip.Node.Find<Image>("card/color") is { } mark) mark.Color = PlayerKit.ToColor(ColorConst.GetColor(row.Color));
         if (tip.Node.Find<Widget>("card/best") is { } star) star.Visible = row.Quality == starQuality;
         SetText(tip, "name", LTLocalization.Say(row.Name));
         ShowTip(tip, person, goodNewsOffset);

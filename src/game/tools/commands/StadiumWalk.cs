@@ -42,7 +42,7 @@ public sealed class StadiumWalk : Component
         stick = stickNode.Add<ETCJoystick>(x =>
             (x.thumb, x.thumbArrow, x.isTurnAndMove, x.enableKeySimulation, x.tmSpeed) =
                 (stickNode.Require<Widget>("Thumb"), stickNode.Require<Widget>("Rotate"), true, true, 8));
-        stick.axisX.directTransform = walker;
+        stick.axisX.movedNode = walker;
         stick.cameraFollow = camera.Node.Add<SmoothFollowCamera>(x => (x.distance, x.height) = (3, 0.2f));
         layer.Node.Require<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = stickNode);
     }

@@ -99,7 +99,7 @@ sealed class HeadNotes : Component
         Vector2?[] corners = [Corner(0, 1), Corner(2, 1), Corner(2, 3), Corner(0, 3)];
         for (int i = 0; i < corners.Length; i++)
             if (corners[i] is { } from && corners[(i + 1) % corners.Length] is { } to)
-                lines.DrawLine(from, to, PlayerKit.Colour(ballArea.color), 1, true);
+                lines.DrawLine(from, to, PlayerKit.ToColor(ballArea.color), 1, true);
 
         if (match.GetPossessionTeam().GetDefendedSide() == 1) area = match.Areas.areaCount + 1 - area;
         areaNote.Value = string.Join(", ", groups.Where(group => MatchXmlDefinitions.IsZoneInMask((long)group.flags, area))
@@ -168,7 +168,7 @@ sealed class HeadNotes : Component
     }
 
     static string Describe(TimedEffectRecord worn, ulong now) =>
-        $"\n{worn.effectName}, {(now - worn.shownAt) / 1000f:0.0} s{(worn.label == "" ? "" : $", from {worn.label}")}";
+        $"\n{worn.effectName}, {(now - worn.shownAt) / 1000f:0.0} s{(worn.sourceName == "" ? "" : $", from {worn.sourceName}")}";
 
     static void Mark(MatchSimulation match)
     {

@@ -70,7 +70,7 @@ public sealed class HudTests : HeadlessGameTest
     {
         OpenMatch(new() { UserSide = 0, Seed = 2 });
         KickOff();
-        Launch.Instance!.Signals.Show(new(MatchSignalKind.PauseWindow, 1, A: TimeOuts.TimeOut));
+        Launch.Instance!.Signals.Show(new(MatchSignalKind.PauseWindow, 1, A: TimeOuts.TimeOutPause));
         Ticks(3);
         Assert.False(Panel.TimeOuts.IsRunning);
     }
@@ -243,10 +243,10 @@ public sealed class HudTests : HeadlessGameTest
         // Stop the match, so that nobody scores.
         Launch.Instance!.ProcessNum = 0;
         Text big = Panel.Node.Require<Text>("Main/captions/place/caption/big");
-        Panel.Captions.Caption(CaptionRank.Routine, 3, "", "move", "", Vector4.One);
+        Panel.Captions.ShowText(CaptionRank.Routine, 3, "", "move", "", Vector4.One);
         Ticks(5);
-        Panel.Captions.Caption(CaptionRank.Other, 3, "", "rest", "", Vector4.One);
-        Panel.Captions.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
+        Panel.Captions.ShowText(CaptionRank.Other, 3, "", "rest", "", Vector4.One);
+        Panel.Captions.ShowText(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
         Ticks(20);
         Assert.Equal("move", big.Value);
         Ticks(60);
@@ -268,9 +268,9 @@ public sealed class HudTests : HeadlessGameTest
         Launch.Instance!.ProcessNum = 0;
         Panel.Captions.Clear();
         Text big = Panel.Node.Require<Text>("Main/captions/place/caption/big");
-        Panel.Captions.Caption(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
+        Panel.Captions.ShowText(CaptionRank.Lesson, 3, "", "lesson", "", Vector4.One);
         Ticks(5);
-        Panel.Captions.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
+        Panel.Captions.ShowText(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
         Panel.Lesson.ClearSentence();
         Ticks(30);
         Assert.Equal("goal", big.Value);

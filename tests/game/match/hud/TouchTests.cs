@@ -132,7 +132,7 @@ public sealed class TouchTests : HeadlessGameTest
         stickNode.Add<Widget>().Size = new(200, 200);
         ETCJoystick stick = stickNode.Add<ETCJoystick>(joystick =>
             (joystick.isTurnAndMove, joystick.enableKeySimulation) = (true, true));
-        stick.axisX.directTransform = figure;
+        stick.axisX.movedNode = figure;
         stick.cameraFollow = new Node("camera").Add<SmoothFollowCamera>();
         Input.Set("key:Right", 1);
         Ticks(30);

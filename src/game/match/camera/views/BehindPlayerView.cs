@@ -20,9 +20,9 @@ sealed class BehindPlayerView(CameraFollow camera) : CameraView(camera)
         if (GetGroundPosition(match.GetPossessionPlayer()) is not { } carrier) return false;
         Vector3 ball = Camera.targetball.Position;
         sideSign = match.GetLocalTeam().GetAttackDirection();
-        goalPosition = carrier + 3 * Unit(carrier - ball);
-        goalRotation = Look(goalPosition, ball, 15);
-        goalPosition.Y = 2.5f;
+        targetPosition = carrier + 3 * Unit(carrier - ball);
+        targetRotation = Look(targetPosition, ball, 15);
+        targetPosition.Y = 2.5f;
         ApplyView(followFov);
         return true;
     }
@@ -34,7 +34,7 @@ sealed class BehindPlayerView(CameraFollow camera) : CameraView(camera)
         // for a corner.
         bool isRepositioned = !restart.active || match.GetMatchTimeMs() > restart.startTime;
         if (isRepositioned) sideSign = match.GetLocalTeam().GetAttackDirection();
-        Vector3 at = Camera.LookAhead(match, delta);
+        Vector3 at = Camera.GetAimPoint(match, delta);
         at.X = Math.Clamp(at.X, -GoalLine, GoalLine);
         bool waits = isRepositioned && restart is { active: true, kind: SetPieceType.Corner };
         if (waits) LookAtCorner(restart.position.ToSceneVector());
@@ -46,14 +46,14 @@ sealed class BehindPlayerView(CameraFollow camera) : CameraView(camera)
         }
         // Back away quickly when the ball is played back, so that it does not roll under the camera.
         const float tooClose = 3, backsWithin = 0.12f;
-        bool backs = (Node.Position.X - goalPosition.X) * sideSign > tooClose;
+        bool backs = (Node.Position.X - targetPosition.X) * sideSign > tooClose;
         // Leave the view of a corner slowly.
         const float calm = 1.5f, brisk = 4, quickens = 2;
         float pace = Math.Clamp(calm - quickens * cornerViewLeft, calm, brisk);
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
-        Node.Position = Maths.Damp(Node.Position, goalPosition, ref speed, backs ? backsWithin : 1 / pace, delta);
+        Node.Rotation = Maths.Slerp(Node.Rotation, targetRotation, pace * delta);
+        Node.Position = Maths.Damp(Node.Position, targetPosition, ref speed, backs ? backsWithin : 1 / pace, delta);
         // At this short distance, a zoom must be stronger to be noticed.
-        Fov = followFov + 2 * Camera.Zoom;
+        Fov = followFov + 2 * Camera.CurrentFovOffset;
     }
 
     void LookBehindBall(Vector3 at)
@@ -61,10 +61,10 @@ sealed class BehindPlayerView(CameraFollow camera) : CameraView(camera)
         const float behind = 17, high = 5.5f, aimsAhead = 3, aimsAbove = 0.8f;
         // Look well behind the goal line, so that the view does not swing round near the goal.
         Vector3 goal = new(75 * sideSign, 0, 0), forward = Unit(goal - at);
-        goalPosition = at - behind * forward;
-        goalPosition = new(Math.Clamp(goalPosition.X, -maxCameraX, maxCameraX), high,
-            Math.Clamp(goalPosition.Z, -maxCameraZ, maxCameraZ));
-        goalRotation = Maths.Look(at + aimsAhead * forward + new Vector3(0, aimsAbove, 0) - goalPosition);
+        targetPosition = at - behind * forward;
+        targetPosition = new(Math.Clamp(targetPosition.X, -maxCameraX, maxCameraX), high,
+            Math.Clamp(targetPosition.Z, -maxCameraZ, maxCameraZ));
+        targetRotation = Maths.Look(at + aimsAhead * forward + new Vector3(0, aimsAbove, 0) - targetPosition);
     }
 
     void LookBehindPlayer(MatchSimulation match, Vector3 at)
@@ -83,11 +83,11 @@ sealed class BehindPlayerView(CameraFollow camera) : CameraView(camera)
         const float overCrossbar = 3.5f, rises = 0.6f;
         float above = Math.Clamp((-from - GoalLine) * rises, 0, overCrossbar);
         bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
-        goalPosition = new(from * sideSign, high + highForApart * apart + above, Math.Clamp(across, -maxCameraZ, maxCameraZ));
+        targetPosition = new(from * sideSign, high + highForApart * apart + above, Math.Clamp(across, -maxCameraZ, maxCameraZ));
         // Turn slightly towards the goal.
         const float towardsGoal = 0.85f;
         float ahead = isFar ? aimsAheadOfGoalKick : aimsAhead - above;
-        goalRotation = Maths.Look(new Vector3((from + ahead) * sideSign, 0, towardsGoal * across) - goalPosition);
+        targetRotation = Maths.Look(new Vector3((from + ahead) * sideSign, 0, towardsGoal * across) - targetPosition);
     }
 
     /// <summary>Shows the corner flag at one edge of the image and the far post at the other. A corner against the user's team is
@@ -98,8 +98,8 @@ sealed class BehindPlayerView(CameraFollow camera) : CameraView(camera)
         // Axes: from the goal line into the pitch, up, and along the goal line, where 1 is this corner flag and -1 the other one.
         (Vector3 position, Vector3 aim) = goalSide != sideSign ? (new Vector3(-6.5f, 9, -0.42f), new Vector3(11, 0, 0.25f))
             : (new Vector3(38, 7, 0.35f), new Vector3(0, 0, 0.37f));
-        goalPosition = At(position);
-        goalRotation = Maths.Look(At(aim) - goalPosition);
+        targetPosition = At(position);
+        targetRotation = Maths.Look(At(aim) - targetPosition);
 
         Vector3 At(Vector3 from) => new(flag.X - from.X * goalSide, from.Y, from.Z * flag.Z);
     }

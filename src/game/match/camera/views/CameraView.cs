@@ -6,8 +6,8 @@ namespace Game;
 abstract class CameraView(CameraFollow camera)
 {
     /// <summary>Where the camera eases to.</summary>
-    protected Vector3 goalPosition;
-    protected Quaternion goalRotation = Quaternion.Identity;
+    protected Vector3 targetPosition;
+    protected Quaternion targetRotation = Quaternion.Identity;
     /// <summary>Sign of x of the goal that the camera faces or, from behind it, stands at.</summary>
     protected int sideSign = 1;
 
@@ -24,20 +24,20 @@ abstract class CameraView(CameraFollow camera)
 
     protected void ApplyView(float fov)
     {
-        Node.Rotation = goalRotation;
-        Node.Position = goalPosition;
+        Node.Rotation = targetRotation;
+        Node.Position = targetPosition;
         Fov = fov;
     }
 
-    protected void Ease(float t)
+    protected void MoveTowardsTarget(float t)
     {
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, t);
-        Node.Position = Maths.Lerp(Node.Position, goalPosition, t);
+        Node.Rotation = Maths.Slerp(Node.Rotation, targetRotation, t);
+        Node.Position = Maths.Lerp(Node.Position, targetPosition, t);
     }
 
     protected Quaternion Look(Vector3 from, Vector3 point, float pitch)
     {
-        Vector3 back = Unit(goalPosition - point);
+        Vector3 back = Unit(targetPosition - point);
         float yaw = Degrees(MathF.Acos(Math.Clamp(-back.Z, -1, 1)));
         return Euler(pitch, point.X > from.X ? yaw : -yaw);
     }

@@ -36,7 +36,7 @@ sealed class ClassicView(CameraFollow camera) : CameraView(camera)
     public override void Follow(MatchSimulation match, float delta)
     {
         const float beyondEnd = 1, smallPitchEnd = 19.5f;
-        Vector3 at = Camera.LookAhead(match, delta);
+        Vector3 at = Camera.GetAimPoint(match, delta);
         float x = Math.Clamp(at.X, Camera.PosXFollow.X - beyondEnd, Camera.PosXFollow.Y + beyondEnd);
         if (match.Options.IsSmallPitch)
         {

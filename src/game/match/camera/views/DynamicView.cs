@@ -32,11 +32,11 @@ sealed class DynamicView(CameraFollow camera) : CameraView(camera)
         float along = GetFraction(ball.X, -dynamicReach, dynamicReach);
         // Moves less for a ball on the far side.
         float x = (2 * along - 1) * dynamicReach * (1 - GetFraction(ball.Z, -30, 30) / 3) + leansForward * easedAttackSign;
-        goalPosition = new(x, 20, -71);
-        (goalRotation, float fov) = GetLens(GetFraction(ball.Z, -20, 15), along);
+        targetPosition = new(x, 20, -71);
+        (targetRotation, float fov) = GetLens(GetFraction(ball.Z, -20, 15), along);
         dynamicFov = Maths.Lerp(dynamicFov, fov, pace * delta);
-        Fov = dynamicFov + Camera.Zoom;
-        Ease(pace * delta);
+        Fov = dynamicFov + Camera.CurrentFovOffset;
+        MoveTowardsTarget(pace * delta);
     }
 
     /// <summary>Both arguments range from 0 to 1: `depth` from the near to the far touchline, `along` from the left to the right

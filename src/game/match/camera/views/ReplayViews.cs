@@ -12,13 +12,13 @@ abstract class ReplayView(CameraFollow camera) : CameraView(camera)
 
     public override bool Begin(MatchSimulation match)
     {
-        sideSign = Camera.EventDirection(match);
-        if (Camera.FocusPlayer(match) is not { } player) return false;
+        sideSign = Camera.GetEventDirection(match);
+        if (Camera.GetFocusPosition(match) is not { } player) return false;
         ApplyView(Aim(match, player));
         return true;
     }
 
-    /// <summary>Sets `goalPosition` and `goalRotation`. Returns the field of view.</summary>
+    /// <summary>Sets `targetPosition` and `targetRotation`. Returns the field of view.</summary>
     protected abstract float Aim(MatchSimulation match, Vector3 player);
 }
 
@@ -29,15 +29,15 @@ sealed class BehindGoalView(CameraFollow camera) : ReplayView(camera)
 
     public override bool Begin(MatchSimulation match)
     {
-        sideSign = Camera.EventDirection(match);
+        sideSign = Camera.GetEventDirection(match);
         ApplyView(Aim(match, default));
         return true;
     }
 
     protected override float Aim(MatchSimulation match, Vector3 player)
     {
-        goalPosition = new((GoalLine + 14) * sideSign, 8, 0);
-        (goalRotation, backviewFov) = AimFromBehindGoal(Camera.target.Position, false);
+        targetPosition = new((GoalLine + 14) * sideSign, 8, 0);
+        (targetRotation, backviewFov) = AimFromBehindGoal(Camera.target.Position, false);
         return backviewFov;
     }
 
@@ -48,8 +48,8 @@ sealed class BehindGoalView(CameraFollow camera) : ReplayView(camera)
         // Ignore a ball that has flown past the camera.
         const float past = 12, pace = 8;
         if (at.X * sideSign >= GoalLine + past) return;
-        goalRotation = turn;
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
+        targetRotation = turn;
+        Node.Rotation = Maths.Slerp(Node.Rotation, targetRotation, pace * delta);
         Fov = backviewFov = Maths.Lerp(backviewFov, fov, pace * delta);
     }
 
@@ -59,7 +59,7 @@ sealed class BehindGoalView(CameraFollow camera) : ReplayView(camera)
         float ahead = Math.Max(at.X * sideSign, Camera.targetball.WorldPosition.X * sideSign);
         float near = Math.Clamp((ahead - GoalLine + 48) / 50, 0, 1), farthest = GoalLine - 18;
         float x = keepInPitch ? Math.Clamp(at.X, -farthest, farthest) : at.X;
-        return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
+        return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, targetPosition.X - x)) - 90), 12 + 22 * near);
     }
 }
 
@@ -68,27 +68,27 @@ sealed class BehindScorerView(CameraFollow camera) : ReplayView(camera)
 {
     protected override float Aim(MatchSimulation match, Vector3 player)
     {
-        goalPosition = player + Camera.FollowViewOff1 * Unit(player - Ball);
-        goalRotation = Look(goalPosition, Ball, Camera.FollowViewRotX1);
-        goalPosition.Y = Camera.FollowViewPosY1;
+        targetPosition = player + Camera.FollowViewOff1 * Unit(player - Ball);
+        targetRotation = Look(targetPosition, Ball, Camera.FollowViewRotX1);
+        targetPosition.Y = Camera.FollowViewPosY1;
         return BehindPlayerView.followFov;
     }
 
     public override void Follow(MatchSimulation match, float delta)
     {
-        if (Camera.FocusPlayer(match) is not { } player) return;
+        if (Camera.GetFocusPosition(match) is not { } player) return;
         float distance = Camera.FollowViewOff1, pitch = Camera.FollowViewRotX1;
         Vector3 ball = Ball, aim = new((GoalLine + behindGoal) * (sideSign < 1 ? -1 : 1), 0, 0);
-        goalPosition = player + distance * Unit(player - ball);
-        Quaternion toBall = Look(goalPosition, ball, pitch), toGoal = Look(player + distance * Unit(player - aim), aim, pitch);
+        targetPosition = player + distance * Unit(player - ball);
+        Quaternion toBall = Look(targetPosition, ball, pitch), toGoal = Look(player + distance * Unit(player - aim), aim, pitch);
         // Between ball and goal, closer to the ball the further they are apart.
         const float forAngle = 0.9f, min = 0.1f, max = 0.8f;
         Vector3 point = Vector3.Lerp(aim, ball, Math.Clamp(forAngle * Math.Abs(toBall.Y - toGoal.Y), min, max));
-        goalPosition = player + distance * Unit(player - point);
-        goalRotation = Look(goalPosition, point, pitch);
-        goalPosition.Y = Camera.FollowViewPosY1;
-        goalPosition.Z += Camera.FollowViewOffset3;
-        Ease(delta);
+        targetPosition = player + distance * Unit(player - point);
+        targetRotation = Look(targetPosition, point, pitch);
+        targetPosition.Y = Camera.FollowViewPosY1;
+        targetPosition.Z += Camera.FollowViewOffset3;
+        MoveTowardsTarget(delta);
     }
 }
 
@@ -102,20 +102,20 @@ sealed class CloseView(CameraFollow camera) : ReplayView(camera)
         const float behind = 8.5f, high = 3, middle = 3, aside = 2;
         float last = Math.Min(Ball.X * sideSign, player.X * sideSign);
         float z = Ball.Z is > 0 and < middle ? Ball.Z - aside : Ball.Z is > -middle and <= 0 ? Ball.Z + aside : Ball.Z;
-        goalPosition = new((last - behind) * sideSign, high, z);
+        targetPosition = new((last - behind) * sideSign, high, z);
         // Past the shooter at the goal or, for other events, at the player concerned.
         const float hips = 0.9f;
-        goalRotation = Camera.TargetGoal != 0 ? Maths.Look(player with { Y = hips } - goalPosition)
-            : Euler(8, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
+        targetRotation = Camera.TargetGoal != 0 ? Maths.Look(player with { Y = hips } - targetPosition)
+            : Euler(8, -Degrees(MathF.Atan2(targetPosition.Z, targetPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
         return closeviewFov;
     }
 
     public override void Follow(MatchSimulation match, float delta)
     {
         const float pace = 1.5f;
-        sideSign = Camera.EventDirection(match);
-        Fov = Aim(match, Camera.FocusPlayer(match) ?? Ball);
-        Ease(pace * delta);
+        sideSign = Camera.GetEventDirection(match);
+        Fov = Aim(match, Camera.GetFocusPosition(match) ?? Ball);
+        MoveTowardsTarget(pace * delta);
     }
 }
 
@@ -126,8 +126,8 @@ sealed class NetView(CameraFollow camera) : ReplayView(camera)
 
     protected override float Aim(MatchSimulation match, Vector3 player)
     {
-        goalPosition = GetPositionInNet(match, player.Z > 0 ? -1 : 1, Ball);
-        goalRotation = Maths.Look(LimitHeight(Ball) - goalPosition);
+        targetPosition = GetPositionInNet(match, player.Z > 0 ? -1 : 1, Ball);
+        targetRotation = Maths.Look(LimitHeight(Ball) - targetPosition);
         return GetFov(Ball);
     }
 
@@ -136,15 +136,15 @@ sealed class NetView(CameraFollow camera) : ReplayView(camera)
         const float chest = 1.2f, around = 8.5f, pace = 2, paceToScorer = 4;
         // Once the ball is past the goal line, look at the scorer instead.
         bool isIn = Ball.X * sideSign >= (float)match.Defines.pitchHalfW;
-        Vector3? scorer = isIn ? Camera.FocusPlayer(match) : null;
+        Vector3? scorer = isIn ? Camera.GetFocusPosition(match) : null;
         // If nobody scored, don't turn to a player who is hidden by others.
-        if (scorer is { } shooter && !match.GetRestartFlag() && IsHidden(shooter, goalPosition)) return;
+        if (scorer is { } shooter && !match.GetRestartFlag() && IsHidden(shooter, targetPosition)) return;
         Vector3 aim = scorer is { } scorerPosition ? scorerPosition with { Y = chest } : LimitHeight(Ball);
-        if (!isIn || scorer != null) goalRotation = Maths.Look(aim - goalPosition);
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? paceToScorer : pace) * delta);
+        if (!isIn || scorer != null) targetRotation = Maths.Look(aim - targetPosition);
+        Node.Rotation = Maths.Slerp(Node.Rotation, targetRotation, (isIn ? paceToScorer : pace) * delta);
         if (!isIn) Fov = Maths.Lerp(Fov, GetFov(Ball), pace * delta);
         if (scorer == null) return;
-        float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, goalPosition)));
+        float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, targetPosition)));
         Fov = Maths.Lerp(Fov, Math.Min(goalviewFov, fov), paceToScorer * delta);
     }
 
@@ -178,13 +178,14 @@ sealed class NetView(CameraFollow camera) : ReplayView(camera)
     float GetFov(Vector3 ball)
     {
         const float visibleHeight = 8, minFov = 20;
-        return Math.Clamp(2 * Degrees(MathF.Atan(visibleHeight / 2 / Vector3.Distance(ball, goalPosition))), minFov, goalviewFov);
+        float fov = 2 * Degrees(MathF.Atan(visibleHeight / 2 / Vector3.Distance(ball, targetPosition)));
+        return Math.Clamp(fov, minFov, goalviewFov);
     }
 
     /// <summary>A shot over the bar leaves the image, since there is only sky.</summary>
     Vector3 LimitHeight(Vector3 ball)
     {
         const float steepest = 0.14f;
-        return ball with { Y = Math.Min(ball.Y, goalPosition.Y + steepest * Flat(ball - goalPosition).Length()) };
+        return ball with { Y = Math.Min(ball.Y, targetPosition.Y + steepest * Flat(ball - targetPosition).Length()) };
     }
 }

@@ -24,8 +24,8 @@ sealed class FreeKickView(CameraFollow camera) : CameraView(camera)
         Vector3 spot = match.GetBall().PredictL(0).ToSceneVector();
         Vector3 goal = new(GoalLine * match.GetLocalTeam().GetAttackDirection(), 0, 0);
         spot += 12 * Unit(spot - goal);
-        goalPosition = spot with { Y = 3 };
-        goalRotation = Look(spot, goal, 8);
+        targetPosition = spot with { Y = 3 };
+        targetRotation = Look(spot, goal, 8);
         ApplyView(20);
         return true;
     }

@@ -26,7 +26,7 @@ sealed class TelevisionView(CameraFollow camera) : CameraView(camera)
         const float aimTime = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
         // The camera slides along the pitch with play, and keeps the ball slightly below the centre of the image.
         const float slideRatio = 0.45f, above = 0.07f;
-        Vector3 at = Camera.LookAhead(match, delta);
+        Vector3 at = Camera.GetAimPoint(match, delta);
         RestartState restart = match.GetReferee().GetRestartState();
         bool near = restart is { active: true, kind: SetPieceType.Corner, position.y: < 0 };
         float end = GoalLine - beforeEnd;
@@ -40,6 +40,6 @@ sealed class TelevisionView(CameraFollow camera) : CameraView(camera)
         Node.Position = tvBasePosition + new Vector3(slideRatio * aim.X, 0, 0);
         Vector3 direction = aim + new Vector3(0, spread * above, 0) - Node.Position;
         Node.Rotation = Maths.Look(direction);
-        Fov = 2 * Degrees(MathF.Atan(spread / 2 / direction.Length())) + Camera.Zoom;
+        Fov = 2 * Degrees(MathF.Atan(spread / 2 / direction.Length())) + Camera.CurrentFovOffset;
     }
 }

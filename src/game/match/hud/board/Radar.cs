@@ -106,7 +106,7 @@ public sealed class Radar : MatchPart
     void UpdateUIAlpha(bool isWanted)
     {
         float goal = !isWanted ? 0 : IsCoveringPlay() ? coveringAlpha : 1;
-        alpha = MoveTowards(alpha, goal, isWanted ? fadeSpeed : QuickFade);
+        alpha = MoveTowards(alpha, goal, isWanted ? fadeSpeed : QuickFadeSpeed);
         (radar.Alpha, radar.Visible) = (alpha, alpha > 0);
     }
 

@@ -51,7 +51,7 @@ public sealed class RoutineBar : MatchPart
         finishingType = nextType;
         if (GetFinishingButton(nextType) is not { } key) return;
         foreach (Node child in finishingKey.Node.Children.ToArray()) child.Destroy();
-        keyGuide.Put(finishingKey.Node, key.Button, key.Text, 20);
+        keyGuide.AddKey(finishingKey.Node, key.Button, key.Text, 20);
     }
 
     /// <summary>The button that completes a routine of this type.</summary>
@@ -68,7 +68,7 @@ public sealed class RoutineBar : MatchPart
         // Hidden while the computer plays: the key would do nothing, and the note that the computer plays is in the same place.
         bool isWanted = live && finishingType > 0 && match.GetLocalInputController().IsManualControl()
             && GameSettings.Instance.TacticLineShowMode && !hud.Captions.IsShown && !hud.IsCloseUp;
-        alpha = MoveTowards(alpha, isWanted ? 1 : 0, QuickFade);
+        alpha = MoveTowards(alpha, isWanted ? 1 : 0, QuickFadeSpeed);
         (bar.Alpha, bar.Visible) = (alpha, alpha > 0);
     }
 
@@ -107,12 +107,12 @@ public sealed class RoutineBar : MatchPart
         if (routine.teamId == match.GetUserSide())
         {
             finishingType = 0;
-            hud.Captions.Caption(CaptionRank.Routine, CaptionSeconds,
+            hud.Captions.ShowText(CaptionRank.Routine, CaptionSeconds,
                 MatchNews.GetMenuText("GetMoveCoach", "OurMove", routine.name), name, "", look.Color,
                 players: [.. Participants(routine)]);
             // The tutorial page comes later, so that the user first sees what it is about.
             After(PageDelay, () => { if (match.IsHoldFlagSet() && !match.IsPlayback()) hud.Tutorial.RoutinePage(routine); });
         }
-        else hud.Captions.Caption(CaptionRank.Other, CaptionSeconds, $"{look.Name}: {name}", "", "", look.Color);
+        else hud.Captions.ShowText(CaptionRank.Other, CaptionSeconds, $"{look.Name}: {name}", "", "", look.Color);
     }
 }

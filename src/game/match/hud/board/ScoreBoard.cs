@@ -38,7 +38,7 @@ public sealed class ScoreBoard : MatchPart
         On(MatchSignalKind.SituationBegins, _ =>
         {
             HideAdvantage();
-            PutScore();
+            UpdateScore();
         });
     }
 
@@ -46,7 +46,7 @@ public sealed class ScoreBoard : MatchPart
     {
         InitScoreBoard();
         CheckOpeningScore();
-        PutScore();
+        UpdateScore();
         if (match.GetMatchTimeMs() > 0 || launch.Online?.IsRejoining == true) ShowSmallBoard();
     }
 
@@ -71,14 +71,14 @@ public sealed class ScoreBoard : MatchPart
         {
             match.GetStatistics().SetGoalCount(0, 0);
             match.GetStatistics().SetGoalCount(1, 0);
-            PutScore();
+            UpdateScore();
         });
     }
 
     internal override void UpdateWidgets(bool live)
     {
         if (launch.Ping != shownPing) ShowPing(shownPing = launch.Ping);
-        scoreboard.Alpha = alpha = MoveTowards(alpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFade);
+        scoreboard.Alpha = alpha = MoveTowards(alpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFadeSpeed);
     }
 
     /// <summary>The time as shown.</summary>
@@ -140,7 +140,7 @@ public sealed class ScoreBoard : MatchPart
         ping.Visible = pingStatCtr.Index > 0;
     }
 
-    internal void PutScore()
+    internal void UpdateScore()
     {
         for (int side = 0; side < 2; side++) scores[side].Value = match.GetStatistics().GetGoalCount(side).ToString();
     }

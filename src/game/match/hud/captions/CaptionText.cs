@@ -69,7 +69,7 @@ sealed class CaptionText(Widget widget, KeyGuide keyGuide)
     {
         foreach (Node child in keySlot.Node.Children.ToArray()) child.Destroy();
         keySlot.At = new(big.At.X, -28);
-        if (name != "") keyGuide.PutKey(keySlot.Node, name, "HintGoOn");
+        if (name != "") keyGuide.AddKey(keySlot.Node, name, "HintGoOn");
     }
 
     /// <summary>Shows players side by side: portrait, name, the energy that each has contributed, and the skill that he

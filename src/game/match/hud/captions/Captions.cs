@@ -56,7 +56,7 @@ public sealed class Captions : MatchPart
 
     /// <summary>Shows a small headline with a bar in the team's colour, a large text, and a small line below. Empty ones take
     /// no space. `key` is the key that continues.</summary>
-    public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
+    public void ShowText(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
         TeamLook? crest = null, IReadOnlyList<(PlayerData Player, int Energy, string Skill)>? players = null, string speaker = "",
         int perk = 0, string key = "") =>
         Show(rank, text.Widget, seconds, () =>

@@ -7,7 +7,7 @@ namespace Game;
 public sealed class MatchNews : MatchPart
 {
     /// <summary>Seconds that the big scoreboard is shown.</summary>
-    internal const float BoardTime = 3;
+    internal const float BoardSeconds = 3;
 
     Widget scoreboardBig = null!;
     int waitRivalTime;
@@ -23,7 +23,7 @@ public sealed class MatchNews : MatchPart
 
     void GoalScored(MatchSignal signal)
     {
-        hud.Board.PutScore();
+        hud.Board.UpdateScore();
         TeamLook look = looks[signal.Side];
         MatchPlayer? scorer = signal.Player < 0 ? null : match.FindPlayerById(signal.Player);
         bool own = signal.C == 1;
@@ -31,7 +31,7 @@ public sealed class MatchNews : MatchPart
         string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
         string head = string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute);
         hud.Replay.Title = (head, name, look.Color);
-        hud.Captions.Caption(CaptionRank.Goal, 6, head, name, "", look.Color);
+        hud.Captions.ShowText(CaptionRank.Goal, 6, head, name, "", look.Color);
     }
 
     void KickTaken(MatchSignal signal)
@@ -39,12 +39,12 @@ public sealed class MatchNews : MatchPart
         const float seconds = 2.4f;
         ShootOut shootOut = match.GetStatistics().ShootOut;
         string taker = match.FindPlayerById(signal.Player)?.GetLastName() ?? "";
-        hud.Captions.Caption(CaptionRank.Goal, seconds, $"{taker}, {looks[signal.Side].Name}",
+        hud.Captions.ShowText(CaptionRank.Goal, seconds, $"{taker}, {looks[signal.Side].Name}",
             LTLocalization.GetText(signal.A == 1 ? "PenaltyIn" : "PenaltyMissed"),
             $"{shootOut.GetScored(0)}–{shootOut.GetScored(1)}", looks[signal.Side].Color);
     }
 
-    internal static string GoalList(TeamData team, string separator) => string.Join(separator, TeamLook.Scorers(team, "'"));
+    internal static string FormatGoals(TeamData team, string separator) => string.Join(separator, TeamLook.Scorers(team, "'"));
 
     void PeriodEnds(MatchPeriod period)
     {
@@ -56,7 +56,7 @@ public sealed class MatchNews : MatchPart
             MatchPeriod.SecondExtraTime => LTLocalization.GetText("ShootOut"),
             _ => LTLocalization.GetText("ExtraTime"),
         };
-        ShowBigBoard(head, BoardTime + 1.5f);
+        ShowBigBoard(head, BoardSeconds + 1.5f);
     }
 
     /// <summary>The title of the final score: full time, or the result of the penalty shoot-out.</summary>
@@ -76,7 +76,7 @@ public sealed class MatchNews : MatchPart
     /// for it.</summary>
     internal void PreloadBigBoard()
     {
-        hud.Captions.Show(CaptionRank.Goal, scoreboardBig, BoardTime, () => FillBigBoard(""));
+        hud.Captions.Show(CaptionRank.Goal, scoreboardBig, BoardSeconds, () => FillBigBoard(""));
         hud.Captions.Clear();
     }
 
@@ -94,7 +94,7 @@ public sealed class MatchNews : MatchPart
                 scorers = board.Require<Text>($"GoalList{side + 1}");
             (name.Value, name.At) = (looks[side].Name, name.At with { X = scored ? figure : 0 });
             (score.Value, score.Visible) = (match.GetStatistics().GetGoalCount(side).ToString(), scored);
-            scorers.Value = GoalList(match.GetTeam(side)!.GetTeamData(), "   ");
+            scorers.Value = FormatGoals(match.GetTeam(side)!.GetTeamData(), "   ");
             scorers.At = scorers.At with { X = name.At.X + name.Extent.X + gap };
         }
         hud.Captions.Place(false);
@@ -108,15 +108,15 @@ public sealed class MatchNews : MatchPart
 
     internal void ShowWaitRival(int seconds)
     {
-        Cancel(CountRival);
+        Cancel(CountDownWait);
         if (waitRivalTime > 0) hud.Captions.Hide(CaptionRank.TimeOut);
         waitRivalTime = Math.Max(0, seconds);
         if (waitRivalTime == 0) return;
-        hud.Captions.Caption(CaptionRank.TimeOut, waitRivalTime + 1, WaitingFor, waitRivalTime.ToString(), "", style.Colour);
-        Every(1, CountRival, waitRivalTime);
+        hud.Captions.ShowText(CaptionRank.TimeOut, waitRivalTime + 1, WaitingFor, waitRivalTime.ToString(), "", style.Colour);
+        Every(1, CountDownWait, waitRivalTime);
     }
 
-    void CountRival()
+    void CountDownWait()
     {
         if (--waitRivalTime == 0) hud.Captions.Hide(CaptionRank.TimeOut);
         else if (hud.Captions.ShownRank == CaptionRank.TimeOut)

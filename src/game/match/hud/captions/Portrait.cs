@@ -35,8 +35,8 @@ sealed class Portrait
         LoadPortraitURL(PlayerKit.GetPortrait(player));
         back.Color = teamColor;
         shirt.Color = Vector4.Lerp(teamColor, Color.One, HudStyle.IsDark(teamColor) ? 0.25f : 0.12f) with { W = 1 };
-        face.Color = PlayerKit.Colour(player.Skincolor) with { W = 1 };
-        hair.Color = new(PlayerKit.Hair(player), 1);
+        face.Color = PlayerKit.ToColor(player.Skincolor) with { W = 1 };
+        hair.Color = new(PlayerKit.GetHairColour(player), 1);
     }
 
     /// <summary>Players without a head of their own get the default one, as on the pitch.</summary>

@@ -30,7 +30,7 @@ public sealed class BallRoute : Component
     bool show, hideRequested;
     float shownFor, hideDelay;
 
-    /// <summary>Followed by `MakeFlight` later. The order matters: marks on the grass are drawn first, what flies above them
+    /// <summary>Followed by `MakeCurve` later. The order matters: marks on the grass are drawn first, what flies above them
     /// last.</summary>
     internal static BallRoute Make(MatchScene scene, HudStyle style)
     {
@@ -48,7 +48,7 @@ public sealed class BallRoute : Component
         (dotLine.Texture, shadow.Texture) = (style.WhiteLine, style.GlowLine);
     }
 
-    internal void MakeFlight()
+    internal void MakeCurve()
     {
         curve = Assets.Make("ui://Match/BallFlight", App.Scene)!.Require<Band>("curve");
         curve.Texture = style.ClubLine;
@@ -103,12 +103,12 @@ public sealed class BallRoute : Component
         Hide2D();
         if (!show) return;
         shownFor += App.Delta;
-        if (mode == RouteMode.Position) PutFlight(fromPoint, toPoint, landingRadius);
-        else if (routeKind == PlayerActionType.None) PutPressing(fromPlayer!.GetTeam(), toPlayer!.GetTeam());
-        else PutPass(fromPlayer!, toPlayer!);
+        if (mode == RouteMode.Position) DrawFlight(fromPoint, toPoint, landingRadius);
+        else if (routeKind == PlayerActionType.None) DrawPressing(fromPlayer!.GetTeam(), toPlayer!.GetTeam());
+        else DrawPass(fromPlayer!, toPlayer!);
     }
 
-    void PutPressing(MatchTeam team, MatchTeam opponents)
+    void DrawPressing(MatchTeam team, MatchTeam opponents)
     {
         Vector3 from = scene.GetGroundPosition(team.GetUserPlayer()),
             to = scene.GetGroundPosition(opponents.GetControlledPlayer());
@@ -118,7 +118,7 @@ public sealed class BallRoute : Component
         dotLine.Visible = true;
     }
 
-    void PutPass(MatchPlayer passer, MatchPlayer receiver)
+    void DrawPass(MatchPlayer passer, MatchPlayer receiver)
     {
         Vector3 from = scene.GetGroundPosition(passer), ball = scene.Ball.WorldPosition with { Y = 0 };
         Vector3 to = routeKind == PlayerActionType.CrossPass ? toPoint : scene.GetGroundPosition(receiver);
@@ -129,11 +129,11 @@ public sealed class BallRoute : Component
         if (routeKind != PlayerActionType.ShortPass)
         {
             if (!hideRequested) fromPoint = from;
-            PutFlight(fromPoint, to, destination.Radius);
+            DrawFlight(fromPoint, to, destination.Radius);
             return;
         }
         ChangeColor(CanBeIntercepted(ball, to) ? HudStyle.Red : Color.One);
-        PutDestination(to, passRadius);
+        DrawDestination(to, passRadius);
         if (!Shorten(ref from, ref to, ballGap, playerGap)) return;
         doubleLine.Points = [from, to];
         doubleLine.Fill = Tween.Evaluate(Ease.OutQuad, Math.Min(1, shownFor / growSeconds));
@@ -174,20 +174,20 @@ public sealed class BallRoute : Component
         return false;
     }
 
-    void PutDestination(Vector3 at, float radius)
+    void DrawDestination(Vector3 at, float radius)
     {
         destination.Node.Position = at;
         (destination.Radius, destination.Visible) = (radius, true);
     }
 
-    void PutFlight(Vector3 from, Vector3 to, float radius)
+    void DrawFlight(Vector3 from, Vector3 to, float radius)
     {
         ChangeColor(Color.One);
         Curve(from, to, flight);
         (curve.Points, curve.Fill, curve.Visible) = (flight, Math.Min(1, shownFor / growSeconds), true);
         shadow.Points = [from, to];
         shadow.Visible = true;
-        PutDestination(to with { Y = 0 }, radius);
+        DrawDestination(to with { Y = 0 }, radius);
     }
 
     /// <summary>The path of a high ball: a curve with its control point at two fifths of the distance.</summary>

@@ -70,7 +70,7 @@ public sealed class GrassMarks : MatchPart
         if (match.GetUserSide() < 0) return;
         ballRoute = BallRoute.Make(scene, style);
         playerHubMgr = PlayerHubMgr.Make(match, scene, style, ballRoute);
-        ballRoute.MakeFlight();
+        ballRoute.MakeCurve();
     }
 
     void HideTeamLogo() => teamLogo.ShowTeamLogo(false);
@@ -115,13 +115,13 @@ public sealed class GrassMarks : MatchPart
     {
         areaEnd.Reset();
         areaEnd.startClock = match.GetMatchClock();
-        areaEnd.otherClock = areaEnd.startClock + ms;
+        areaEnd.endClock = areaEnd.startClock + ms;
         areaEnd.callback += _ => SkillAreas!.Hide();
     }
 
     void EndArea(bool atOnce = false)
     {
-        if (areaEnd.otherClock > 0 && (atOnce || areaEnd.IsDue(match.GetMatchClock()))) areaEnd.Finish();
+        if (areaEnd.endClock > 0 && (atOnce || areaEnd.IsDue(match.GetMatchClock()))) areaEnd.Finish();
     }
 
     void HideRoute()

@@ -40,7 +40,7 @@ public sealed class TacticLineView : Component
     /// <summary>The players involved, oldest first. The last one has the ball, or has completed the routine.</summary>
     readonly List<MatchPlayer> players = [];
     /// <summary>The kind of action that would complete the routine now; 0: none.</summary>
-    int stage;
+    int finishingType;
     float successTime = -1;
     /// <summary>The next routine, which appears when the completed one has faded.</summary>
     (IReadOnlyList<KeyStepInfo> Steps, int Stage) nextChain = ([], 0);
@@ -57,12 +57,12 @@ public sealed class TacticLineView : Component
     }
 
     /// <summary>Connects the players who have taken part in the routine so far. Call when its key steps have changed.</summary>
-    public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int stage)
+    public void BuildLines(IReadOnlyList<KeyStepInfo> steps, int finishingType)
     {
-        nextChain = (steps, stage);
+        nextChain = (steps, finishingType);
         if (successTime >= 0 && (steps.Count == 0 || successTime < runSeconds)) return;
         successTime = -1;
-        this.stage = stage;
+        this.finishingType = finishingType;
         players.Clear();
         foreach (KeyStepInfo step in steps) Add(step.playerId);
     }
@@ -78,13 +78,13 @@ public sealed class TacticLineView : Component
     {
         players.Clear();
         foreach (int id in playerIds) Add(id);
-        (successTime, stage, nextChain) = (0, 0, ([], 0));
+        (successTime, finishingType, nextChain) = (0, 0, ([], 0));
     }
 
     public void Clear()
     {
         players.Clear();
-        (stage, successTime) = (0, -1);
+        (finishingType, successTime) = (0, -1);
         foreach (TacticLineSegment segment in segments)
         {
             segment.Alpha = 0;
@@ -102,7 +102,7 @@ public sealed class TacticLineView : Component
         bool hasSucceeded = successTime >= 0, own = team.GetIndex() == match.GetUserSide();
         bool isVisible = GameSettings.Instance.TacticLineShowMode && (own || hasSucceeded);
         MatchPlayer? holder = hasSucceeded ? null : team.GetBallHolder();
-        float maxAlpha = hasSucceeded || stage > 0 ? 1 : buildUpAlpha;
+        float maxAlpha = hasSucceeded || finishingType > 0 ? 1 : buildUpAlpha;
         for (int i = 0; i < segments.Count; i++)
         {
             TacticLineSegment segment = segments[i];

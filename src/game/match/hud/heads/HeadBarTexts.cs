@@ -74,7 +74,7 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
         tips.ShowTextTip(shown, parent);
         if (shown.tip is not SkillTip newTip) return;
         newTip.ShowTime(skill?.GetActiveProgress() ?? 0);
-        newTip.Colour = PlayerKit.Colour(player.Skills.GetSkillColour());
+        newTip.Colour = PlayerKit.ToColor(player.Skills.GetSkillColour());
     }
 
     /// <summary>Moves the shown text to this height, in design pixels.</summary>

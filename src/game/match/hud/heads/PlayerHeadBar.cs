@@ -261,7 +261,7 @@ public sealed class PlayerHeadBar
         Texts.FlushTexts(widgets!.itemTransform, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
         widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = isControlled ? tipAlpha : tipAlpha * crowdingAlpha;
-        if (tipAlpha > 0) PutTip(top, tip ?? shownTip);
+        if (tipAlpha > 0) UpdateTip(top, tip ?? shownTip);
         // Never two lines, not even while one fades out.
         bool free = tipAlpha <= 0 && !Texts.IsShown;
         if (!free && !atEdge) nameAlpha = 0;
@@ -283,7 +283,7 @@ public sealed class PlayerHeadBar
         words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
     }
 
-    void PutTip(float top, GuideTip tip)
+    void UpdateTip(float top, GuideTip tip)
     {
         const float cap = 28, gap = 9;
         Widget box = widgets!.tip;
@@ -292,7 +292,7 @@ public sealed class PlayerHeadBar
         {
             shownTip = tip;
             (letter.Value, word.Value) = (tip.Key, tip.Label);
-            box.Node.Require<Image>("cap").Color = tip.Colour is { } kind ? PlayerKit.Colour(kind) : plainKey;
+            box.Node.Require<Image>("cap").Color = tip.Colour is { } kind ? PlayerKit.ToColor(kind) : plainKey;
             // Without a key, the label is on its own.
             float keyWidth = tip.Key == "" ? 0 : Math.Max(cap, KeyGuide.Measure(letter) + 16);
             float labelX = keyWidth == 0 ? 0 : keyWidth + gap;

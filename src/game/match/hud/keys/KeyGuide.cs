@@ -76,7 +76,7 @@ public sealed class KeyGuide(Widget row)
     }
 
     /// <summary>Adds a single key with its label in this font size. Returns the width.</summary>
-    public float Put(Node parent, ButtonFunction button, string text, float size = 16)
+    public float AddKey(Node parent, ButtonFunction button, string text, float size = 16)
     {
         Widget made = MakeKey(parent, TipFor(button), text, out float width);
         made.At = default;
@@ -87,7 +87,7 @@ public sealed class KeyGuide(Widget row)
     }
 
     /// <summary>Adds a key that belongs to no button of the match. On a touchscreen, users touch the label instead.</summary>
-    public float PutKey(Node parent, string key, string text)
+    public float AddKey(Node parent, string key, string text)
     {
         MakeKey(parent, UsesTouch ? "" : key, text, out float width).At = default;
         return width;

@@ -53,7 +53,7 @@ public sealed class KeysRow : MatchPart
     void FadeHints(bool isWanted, (ButtonFunction, string)[] keys, SkillState? skill)
     {
         bool keysChange = isWanted && !keyGuide.IsShowing(keys, skill?.Name ?? "");
-        keysAlpha = MoveTowards(keysAlpha, isWanted && !keysChange ? 1 : 0, keysChange ? 2 * QuickFade : 3);
+        keysAlpha = MoveTowards(keysAlpha, isWanted && !keysChange ? 1 : 0, keysChange ? 2 * QuickFadeSpeed : 3);
         if (isWanted && (!keysChange || keysAlpha <= 0))
         {
             if (skill is { } shown) keyGuide.ShowSkill(shown, style.Colour);

@@ -20,7 +20,7 @@ static class MatchKeys
             (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch")];
 
     static readonly (ButtonFunction Button, string Text)[]
-        clear = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
+        ownHalf = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
             (e_ButtonFunction_HighPass, "Cross"), (e_ButtonFunction_Shot, "Save"), (e_ButtonFunction_Sprint, "Speed")],
         defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"),
             (e_ButtonFunction_Switch, "Switch"), (e_ButtonFunction_Sprint, "Speed")],
@@ -38,7 +38,7 @@ static class MatchKeys
         // Between two penalties there is nothing to press.
         _ when match.GetPeriod() == MatchPeriod.Penalties => [],
         ControlMode.Attack => Attack,
-        ControlMode.AttackFromOwnHalf => clear,
+        ControlMode.AttackFromOwnHalf => ownHalf,
         ControlMode.Defence => defence,
         _ => [],
     };

@@ -109,7 +109,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         else ClearRequest();
         if (reason == "") HideGuideDialog();
         else
-            hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
+            hud.Captions.ShowText(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "",
                 style.Colour, 25);
         // From the first scene on, the score is shown in its usual place.
         hud.Board.ShowSmallBoard();
@@ -219,7 +219,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     {
         if (match.FindPlayerById(id) is not { } player) return;
         launch.Scene?.Director?.Introduce(player);
-        hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue,
+        hud.Captions.ShowText(CaptionRank.Lesson, float.MaxValue,
             LTLocalization.GetText("Role" + GameDefines.GetRoleNameFromRole(player.GetFormationEntry().role)),
             Util.RemoveNumber(player.GetLastName()), "", looks[player.GetTeamIndex()].Color);
     }
@@ -241,7 +241,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
             return 0;
         }
         // The match waits until the user presses the key, or clicks.
-        hud.Captions.Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
+        hud.Captions.ShowText(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name),
             LTLocalization.GetText(row.Text), "", style.Colour, 25, speaker: row.Image, perk: row.Perk,
             key: GetKeyName("Enter", "A"));
         // Seconds until the speaker's symbol has appeared.
@@ -369,7 +369,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         panel.Node.Require<Image>("bar").Color = style.Colour;
         Node keys = panel.Node.Require<Node>("keys");
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
-        keyGuide.PutKey(keys, GetKeyName("Enter", "A"), "Continue");
+        keyGuide.AddKey(keys, GetKeyName("Enter", "A"), "Continue");
         panel.Visible = true;
         panel.Clicked = () => { if (!hud.IgnoresKeys) FinishGuide(); };
     }
@@ -410,7 +410,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         if (skip.Visible) return;
         skipAction = action;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
-        float width = keyGuide.PutKey(skip.Node, GetKeyName("Backspace", "RS"), text);
+        float width = keyGuide.AddKey(skip.Node, GetKeyName("Backspace", "RS"), text);
         // Above the key hints. Touch controls need the whole corner, so there it is below the pause button.
         const float underPause = 84, overKeys = 102;
         float y = hud.TouchControls.AreShown ? underPause : main.Size.Y - overKeys;

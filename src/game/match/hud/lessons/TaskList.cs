@@ -93,7 +93,7 @@ public sealed class TaskList : MatchPart
     void ShowRolePlayFail(bool show)
     {
         if (show)
-            hud.Captions.Caption(CaptionRank.Goal, RoutineBar.CaptionSeconds, "", LTLocalization.GetText("NotThisTime"),
+            hud.Captions.ShowText(CaptionRank.Goal, RoutineBar.CaptionSeconds, "", LTLocalization.GetText("NotThisTime"),
                 IsLastAttempt ? "" : LTLocalization.GetText("OnceMore"), style.Colour);
         else hud.Captions.Hide(CaptionRank.Goal);
     }

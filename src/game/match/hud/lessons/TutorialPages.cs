@@ -88,7 +88,7 @@ public sealed class TutorialPages : MatchPart
         SHumanoidInfo? rig = launch.Scene!.Find(match.GetUserPlayer())?.GetHumanoidInfo();
         Vector2 playerPosition = ToPanelPosition(rig?.Bones[SHumanoidInfo.Spine].WorldPosition ?? subject);
         guidePage.Node.Require<Image>("dark").Texture =
-            Darkness([(playerPosition, new(125, 125)), (ToPanelPosition(subject), new(150, 120))]);
+            MakeDarkness([(playerPosition, new(125, 125)), (ToPanelPosition(subject), new(150, 120))]);
         Node words = guidePage.Node.Require<Node>("words");
         // On the side where the player is not.
         Vector2 size = main.Size;
@@ -117,7 +117,7 @@ public sealed class TutorialPages : MatchPart
 
     /// <summary>A small texture, which becomes soft when stretched over the window. `lights`: ellipses that stay bright, in
     /// design pixels.</summary>
-    static Texture Darkness(ReadOnlySpan<(Vector2 At, Vector2 Radius)> lights)
+    static Texture MakeDarkness(ReadOnlySpan<(Vector2 At, Vector2 Radius)> lights)
     {
         const int scale = 10;
         Vector2 size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;

@@ -69,28 +69,28 @@ public sealed class TutorialTips : MatchPart
         if (hud.Lesson.RequestedKey is { } asked) return asked;
         // Lessons teach one thing at a time.
         if (hud.IsLesson) return null;
-        if (TipKey(currentTip) is { } tip) return tip;
-        return IsLearningSkills && match.GetReadySkill() is { } skill ? Key(skill) : null;
+        if (GetGuideTip(currentTip) is { } tip) return tip;
+        return IsLearningSkills && match.GetReadySkill() is { } skill ? MakeTip(skill) : null;
     }
 
-    GuideTip? TipKey(TutorialTip tip) => tip switch
+    GuideTip? GetGuideTip(TutorialTip tip) => tip switch
     {
-        TutorialTip.DefenseTip => Key(e_ButtonFunction_Pressure, "Defense"),
-        TutorialTip.ShootTip => Key(e_ButtonFunction_Shot, "Shoot"),
-        TutorialTip.SprintTip => Key(e_ButtonFunction_Sprint, "Speed"),
-        TutorialTip.CrossingTip => Key(e_ButtonFunction_HighPass, "CrossTip"),
-        TutorialTip.CoachModePassTip => Key(e_ButtonFunction_ShortPass, "AskBall"),
-        TutorialTip.CoachModeShootTip => Key(e_ButtonFunction_Shot, "AskShot"),
+        TutorialTip.DefenseTip => MakeTip(e_ButtonFunction_Pressure, "Defense"),
+        TutorialTip.ShootTip => MakeTip(e_ButtonFunction_Shot, "Shoot"),
+        TutorialTip.SprintTip => MakeTip(e_ButtonFunction_Sprint, "Speed"),
+        TutorialTip.CrossingTip => MakeTip(e_ButtonFunction_HighPass, "CrossTip"),
+        TutorialTip.CoachModePassTip => MakeTip(e_ButtonFunction_ShortPass, "AskBall"),
+        TutorialTip.CoachModeShootTip => MakeTip(e_ButtonFunction_Shot, "AskShot"),
         TutorialTip.CoachModeEnableTip => new(KeyGuide.AutoKey,
             LTLocalization.GetText(match.GetLocalInputController().IsManualControl() ? "LetThemPlay" : "TakeOver")),
-        TutorialTip.SkillTip when match.GetReadySkill() is { } skill => Key(skill),
+        TutorialTip.SkillTip when match.GetReadySkill() is { } skill => MakeTip(skill),
         _ => null,
     };
 
-    GuideTip Key(ButtonFunction button, string text) =>
+    GuideTip MakeTip(ButtonFunction button, string text) =>
         new(keyGuide.TipFor(button), LTLocalization.GetText(text), GuideTip.ColourOf(button));
 
-    GuideTip Key(SkillButtonTrigger skill) =>
+    GuideTip MakeTip(SkillButtonTrigger skill) =>
         new(keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName), GuideTip.ColourOf(skill));
 
     internal bool IsLearningSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
@@ -126,11 +126,11 @@ public sealed class TutorialTips : MatchPart
         if (seconds < minute || match.GetPeriod() == MatchPeriod.SecondHalf && seconds < halfTime + minute) return;
         if (FirstTouchPage(seconds / minute) || ShootPage() || SkillPage() || DirectionTip()) return;
         foreach (TutorialTip tip in tips)
-            if (Tip(tip, seconds)) return;
+            if (TryShowTip(tip, seconds)) return;
     }
 
     /// <summary>Starts or continues a tip. Returns whether it is shown.</summary>
-    bool Tip(TutorialTip tip, int seconds)
+    bool TryShowTip(TutorialTip tip, int seconds)
     {
         if (currentTip == tip)
         {

@@ -28,7 +28,7 @@ public sealed class MatchResult : MatchPart
             panel.Require<Text>($"Team{side + 1}").Value = look.Name;
             panel.Require<Text>($"Score{side + 1}").Value = statistics.GetGoalCount(side).ToString();
             panel.Require<Text>($"GoalList{side + 1}").Value =
-                MatchNews.GoalList(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
+                MatchNews.FormatGoals(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
         }
         if (match.Options.EndUI == 0) return;
         List<string> figures = LuaFramework.MatchDataManager.GetFigures(statistics);

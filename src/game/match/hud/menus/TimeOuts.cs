@@ -6,7 +6,7 @@ namespace Game;
 public sealed class TimeOuts : MatchPart
 {
     /// <summary>The type of pause with which a granted time-out begins.</summary>
-    internal const int TimeOut = 3, TimeOutSeconds = GameDefines.kPauseTime;
+    internal const int TimeOutPause = 3, TimeOutSeconds = GameDefines.kPauseTime;
 
     int secondsLeft;
     float usualNear;
@@ -26,7 +26,7 @@ public sealed class TimeOuts : MatchPart
     internal void PauseWindow(int type)
     {
         if (IsRunning) return;
-        if (type == TimeOut) BeginTimeOut();
+        if (type == TimeOutPause) BeginTimeOut();
         else hud.Menu.Pause();
     }
 
@@ -39,12 +39,12 @@ public sealed class TimeOuts : MatchPart
         int side = AskedBy >= 0 ? AskedBy : Math.Max(0, match.GetUserSide());
         ShowCaptain(side);
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
-        hud.Captions.Caption(CaptionRank.TimeOut, TimeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"),
+        hud.Captions.ShowText(CaptionRank.TimeOut, TimeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"),
             looks[side].Color, 72, looks[side]);
         caption = (head, side);
         Every(1, UpdatePauseTime, TimeOutSeconds);
         readyKey = new Node("ready", main.Node).Add<Widget>();
-        float width = keyGuide.PutKey(readyKey.Node, Input.UsesPad ? "A" : "Enter", "Ready");
+        float width = keyGuide.AddKey(readyKey.Node, Input.UsesPad ? "A" : "Enter", "Ready");
         (readyKey.Size, readyKey.At, readyKey.Clicked) =
             (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64), ReadyToPlay);
     }

@@ -98,7 +98,7 @@ public sealed class ReplayBar : MatchPart
             slot.Visible = slot != scrubKey || !keyGuide.UsesTouch;
             if (!slot.Visible) continue;
             foreach (Node child in slot.Node.Children.ToArray()) child.Destroy();
-            float width = keyGuide.PutKey(slot.Node, key, text);
+            float width = keyGuide.AddKey(slot.Node, key, text);
             slot.Size = new(width, 28);
             slot.At = new(x - width, 0);
             x -= width + 18;
@@ -139,7 +139,7 @@ public sealed class ReplayBar : MatchPart
         tag.Require<Image>("team").Color = HudStyle.IsWhite(Title.Colour) ? grey : Title.Colour;
         hud.Captions.Clear();
         if (Title.Name != null)
-            hud.Captions.Caption(CaptionRank.Goal, float.MaxValue, Title.Head, Title.Name, "", Title.Colour);
+            hud.Captions.ShowText(CaptionRank.Goal, float.MaxValue, Title.Head, Title.Name, "", Title.Colour);
         ArrangeKeys();
         needsMarks = true;
         hud.IgnoreKeysBriefly();
@@ -216,7 +216,7 @@ public sealed class ReplayBar : MatchPart
         if (isUsed || mouse.Screen != lastPointer && lastPointer != default) barSeconds = GetShowBtnTime();
         lastPointer = mouse.Screen;
         barSeconds -= App.Delta;
-        barAlpha = MoveTowards(barAlpha, barSeconds > 0 ? 1 : 0, QuickFade);
+        barAlpha = MoveTowards(barAlpha, barSeconds > 0 ? 1 : 0, QuickFadeSpeed);
         (bar.Alpha, bar.Visible) = (barAlpha, barAlpha > 0);
         (shade.Alpha, shade.Visible) = (barAlpha, barAlpha > 0);
         hud.Captions.Raise(barHeight * Tween.Evaluate(Ease.InOutQuad, barAlpha));

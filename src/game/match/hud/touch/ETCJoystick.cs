@@ -35,8 +35,8 @@ public sealed class ETCJoystick : Component
     public Widget? thumb { get; set; }
     /// <summary>Points in the stick's direction when it is fully pushed.</summary>
     public Widget? thumbArrow { get; set; }
-    public ETCAxis axisX { get; } = new("Horizontal");
-    public ETCAxis axisY { get; } = new("Vertical");
+    public JoystickAxis axisX { get; } = new("Horizontal");
+    public JoystickAxis axisY { get; } = new("Vertical");
     public RadiusBase radiusBase { get; set; }
     /// <summary>The radius in design pixels, for `RadiusBase.UserDefined`.</summary>
     public float radiusBaseValue { get; set; }
@@ -49,7 +49,7 @@ public sealed class ETCJoystick : Component
     /// <summary>Whether a static joystick measures from its centre, so that a touch beside the centre already pushes
     /// it.</summary>
     public bool IsNoOffsetThumb { get; set; }
-    /// <summary>Whether the stick turns and moves `axisX.directTransform`.</summary>
+    /// <summary>Whether the stick turns and moves `axisX.movedNode`.</summary>
     public bool isTurnAndMove { get; set; }
     /// <summary>Metres per second at full deflection, and degrees added to the direction.</summary>
     public float tmSpeed { get; set; } = 10;
@@ -236,7 +236,7 @@ public sealed class ETCJoystick : Component
 
     /// <summary>Rounds down to whole pixels, and ignores disabled axes.</summary>
     Vector2 SnapToPixels(Vector2 offset) =>
-        new(axisX.enable ? MathF.Floor(offset.X) : 0, axisY.enable ? MathF.Floor(offset.Y) : 0);
+        new(axisX.isEnabled ? MathF.Floor(offset.X) : 0, axisY.isEnabled ? MathF.Floor(offset.Y) : 0);
 
     void ShowThumb(float radius)
     {
@@ -265,7 +265,7 @@ public sealed class ETCJoystick : Component
         if (joystickType == JoystickType.Dynamic) widget.At = restPosition;
         SetJoyStickImageToNormal();
         ShowState(normalState);
-        if (!IsNoReturnThumb && !axisX.isEnertia && !axisY.isEnertia)
+        if (!IsNoReturnThumb && !axisX.hasInertia && !axisY.hasInertia)
         {
             bool moved = lastAxis != default;
             axisX.Reset();
@@ -310,7 +310,7 @@ public sealed class ETCJoystick : Component
             (AxisState.DownDown, OnDownDown), (AxisState.PressDown, OnPressDown));
     }
 
-    static void RaiseAxisEvents(ETCAxis axis, float before, (AxisState, Action?) down, (AxisState, Action?) press,
+    static void RaiseAxisEvents(JoystickAxis axis, float before, (AxisState, Action?) down, (AxisState, Action?) press,
         (AxisState, Action?) downBack, (AxisState, Action?) pressBack)
     {
         (axis.axisState, Action? call) = axis.GetPushPhase(before) switch
@@ -326,7 +326,7 @@ public sealed class ETCJoystick : Component
 
     void SimulateKeys()
     {
-        Vector2 keys = new(Input.Axis(axisX.inputAxis), Input.Axis(axisY.inputAxis));
+        Vector2 keys = new(Input.Axis(axisX.keyAxis), Input.Axis(axisY.keyAxis));
         float radius = GetRadius();
         thumbPosition = keys / Math.Max(1, keys.Length()) * radius;
         stickValue = Math.Min(1, keys.Length());
@@ -335,12 +335,12 @@ public sealed class ETCJoystick : Component
 
     void ResolveCameraLookAt()
     {
-        if (cameraFollow.Alive() is { } camera && camera.target.Alive() == null) camera.target = axisX.directTransform;
+        if (cameraFollow.Alive() is { } camera && camera.target.Alive() == null) camera.target = axisX.movedNode;
     }
 
     void TurnAndMove(Vector2 direction)
     {
-        if (axisX.directTransform.Alive() is not { } mover) return;
+        if (axisX.movedNode.Alive() is not { } mover) return;
         float heading = MathF.Atan2(direction.X, direction.Y);
         mover.Angles = new(0, heading * 180 / MathF.PI + tmAdditionnalRotation, 0);
         Vector3 ahead = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(mover.Angles));
@@ -353,7 +353,7 @@ public sealed class ETCJoystick : Component
     {
         Vector2 axis = new(axisX.axisValue, axisY.axisValue);
         // A value that was read from the keys must not be written back.
-        if (axis == default && !published || enableKeySimulation && axisX.name == axisX.inputAxis) return;
+        if (axis == default && !published || enableKeySimulation && axisX.name == axisX.keyAxis) return;
         published = axis != default;
         Input.Set(axisX.name, axis.X);
         Input.Set(axisY.name, axis.Y);

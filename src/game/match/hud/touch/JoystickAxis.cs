@@ -6,28 +6,28 @@ public enum AxisState
 }
 
 /// <summary>One of the two axes of an on-screen joystick.</summary>
-public sealed class ETCAxis(string name)
+public sealed class JoystickAxis(string name)
 {
-    /// <summary>With `isEnertia`: the fraction of the remaining difference that the value covers per second.</summary>
+    /// <summary>With `hasInertia`: the fraction of the remaining difference that the value covers per second.</summary>
     const float inertiaSpeed = 8;
     const float restThreshold = 0.02f;
 
     /// <summary>The input axis that it sets.</summary>
     public string name { get; set; } = name;
     /// <summary>The input axis that moves it while no finger does, if the joystick simulates keys.</summary>
-    public string inputAxis { get; set; } = name;
-    public bool enable { get; set; } = true;
-    public bool invertedAxis { get; set; }
+    public string keyAxis { get; set; } = name;
+    public bool isEnabled { get; set; } = true;
+    public bool isInverted { get; set; }
     /// <summary>Whether the value has inertia: it follows the thumb smoothly and runs on for a moment.</summary>
-    public bool isEnertia { get; set; }
+    public bool hasInertia { get; set; }
     /// <summary>From this value on the stick counts as pushed in that direction.</summary>
-    public float axisThreshold { get; set; } = 0.5f;
+    public float pushThreshold { get; set; } = 0.5f;
     /// <summary>Factor for `axisSpeedValue`: units per second at full deflection.</summary>
     public float speed { get; set; } = 1;
     /// <summary>Response curve: how the value grows with the deflection.</summary>
     public Ease axisCurve { get; private set; }
     /// <summary>The node that the joystick turns and moves.</summary>
-    public Node? directTransform { get; set; }
+    public Node? movedNode { get; set; }
 
     public float axisValue { get; private set; }
     public float axisSpeedValue { get; private set; }
@@ -38,9 +38,9 @@ public sealed class ETCAxis(string name)
     internal void Update(float raw)
     {
         raw = Math.Sign(raw) * Tween.Evaluate(axisCurve, Math.Abs(raw));
-        float target = !enable ? 0 : invertedAxis ? -raw : raw;
-        axisValue = isEnertia ? Maths.Lerp(axisValue, target, Math.Min(1, inertiaSpeed * App.Delta)) : target;
-        if (isEnertia && target == 0 && Math.Abs(axisValue) < restThreshold) axisValue = 0;
+        float target = !isEnabled ? 0 : isInverted ? -raw : raw;
+        axisValue = hasInertia ? Maths.Lerp(axisValue, target, Math.Min(1, inertiaSpeed * App.Delta)) : target;
+        if (hasInertia && target == 0 && Math.Abs(axisValue) < restThreshold) axisValue = 0;
         axisSpeedValue = axisValue * speed * App.Delta;
     }
 
@@ -50,8 +50,8 @@ public sealed class ETCAxis(string name)
     /// stick is centred, else 0. Negative to the left and down.</summary>
     internal int GetPushPhase(float previous)
     {
-        float pushed = invertedAxis ? -axisValue : axisValue;
-        bool crosses = axisThreshold > Math.Abs(previous) && axisThreshold <= Math.Abs(axisValue);
+        float pushed = isInverted ? -axisValue : axisValue;
+        bool crosses = pushThreshold > Math.Abs(previous) && pushThreshold <= Math.Abs(axisValue);
         return pushed == 0 ? 0 : crosses ? Math.Sign(pushed) : axisState != AxisState.None ? 2 * Math.Sign(pushed) : 0;
     }
 }

@@ -1,7 +1,7 @@
 namespace Game;
 
 /// <summary>Turns an effect in the direction in which its player runs, in play and in replays.</summary>
-public sealed class FacesRun : Component
+public sealed class RunDirectionFollower : Component
 {
     /// <summary>Speed in m/s below which the direction is kept.</summary>
     const float minSpeed = 0.8f;
