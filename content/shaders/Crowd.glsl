@@ -5,7 +5,7 @@ uniform vec4 away_color = vec4(0.92, 0.92, 0.94, 1);
 uniform float dusk = 0;
 // How excited the fans of each team are, from 0 to 1.
 uniform vec2 cheer = vec2(0.12, 0.12);
-// Strength of the wind in their flags, usually 1.
+// Strength of the wind in the fans' flags, usually 1.
 uniform float wind = 1;
 #vertex
 // An approximation of a sine, from -1 to 1.

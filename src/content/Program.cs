@@ -50,8 +50,8 @@ static class Program
         return 2;
     }
 
-    /// <summary>A step runs again when its sources have changed, or the code of this tool that it uses, or one of the `others`:
-    /// classes of the engine and the match that also determine its output.</summary>
+    /// <summary>Runs all steps of the build whose sources have changed. Sources are also the code of this tool that a step uses,
+    /// and the `others`: classes of the engine and the match that determine its output.</summary>
     static void Build(string content, string build)
     {
         SourceCode code = new(Path.Combine(content, "..", "src"));

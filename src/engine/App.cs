@@ -158,7 +158,7 @@ public static class App
         // The rate may have been lowered on a slow machine; the next run starts with the default.
         Rate = 60;
         Input.ClearSetValues();
-        // Children added last may depend on earlier ones.
+        // Last first, because children may depend on those added before them.
         foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
         // A widget attached to the root changes the scale of the root's children.
         Root.ChildScale = 1;

@@ -79,7 +79,7 @@ static class InputDevices
             if (key == (int)KeyboardKey.V) pendingText += Raylib.GetClipboardText_();
             if (key == (int)KeyboardKey.A) pendingText += '\x1';
         }
-        // Characters repeated by held keys, or typed with several keys at once.
+        // Reads characters repeated by held keys, or typed with several keys at once.
         while (ReadLetter()) { }
         foreach (KeyboardKey key in (ReadOnlySpan<KeyboardKey>)[KeyboardKey.Backspace, KeyboardKey.Delete])
             if (Raylib.IsKeyPressedRepeat(key)) AppendDeletion(key);
@@ -129,7 +129,7 @@ static class InputDevices
         bool alt = IsHeld(KeyboardKey.LeftAlt) || IsHeld(KeyboardKey.RightAlt);
         if (alt && pending.Remove((int)KeyboardKey.Enter) || pending.Contains((int)KeyboardKey.F11))
             App.IsFullScreen = !App.IsFullScreen;
-        // Keys still held were handled in an earlier tick; keys already released count as down in this tick only.
+        // Drops keys that are up, and those that were released and pressed again.
         held.RemoveWhere(code => !IsDown(code) || pressed.Contains(code));
         foreach (int code in pending)
             if (!held.Contains(code) && justPressed.Add(code)) Newest ??= codes.FirstOrDefault(entry => entry.Value == code).Key;

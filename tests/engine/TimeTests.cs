@@ -152,7 +152,7 @@ public class TimeTests
         }
     }
 
-    /// <summary>For example, when the computer is shut down while the game is running.</summary>
+    /// <summary>The system sends such a signal when it shuts down, for example.</summary>
     [Fact]
     public void TerminationSignalsQuitTheGameNormally()
     {

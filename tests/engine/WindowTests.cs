@@ -106,7 +106,8 @@ public class WindowTests
         }
     }
 
-    /// <summary>For example, the blurred background of a footballer, and everything behind a panel.</summary>
+    /// <summary>For example, the blurred background behind a footballer, and everything behind a panel, are images of another
+    /// camera.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

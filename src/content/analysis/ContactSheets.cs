@@ -82,7 +82,7 @@ static class ContactSheets
         canvas.DrawText(clip.Name, 4, top + 14, font, name);
     }
 
-    /// <summary>Looks from the player's right, slightly from above and ahead, or from the front.</summary>
+    /// <summary>A camera that looks from the player's right, slightly from above and ahead, or from the front.</summary>
     readonly struct Camera(Point centre, bool front, float x, float y)
     {
         public readonly float Scale = 88;

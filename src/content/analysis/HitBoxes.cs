@@ -62,8 +62,8 @@ sealed class HitBoxes(Mesh[] body)
         return most == weights.X ? a : most == weights.Y ? b : most == weights.Z ? c : d;
     }
 
-    /// <summary>The rig's bone for a bone of the mesh. Some bones are only animated by the game and belong to a bone of the rig.
-    /// Cloth has no hitbox.</summary>
+    /// <summary>Returns the bone of the rig to which a bone of the mesh belongs. Some bones of the mesh are not in the rig,
+    /// because only the game animates them. Cloth has no hitbox, so its bones belong to none ("").</summary>
     static string RigBoneOf(string bone) => bone[(bone.IndexOf('_') + 1)..] switch
     {
         "fingers" or "fingertips" or "thumb" => bone[..bone.IndexOf('_')] + "_elbow",

@@ -12,7 +12,7 @@ sealed class SoundAnalysis(float[] samples, int channels, int rate = 44100)
 
     internal double Peak => Db(samples.Max(Math.Abs));
 
-    /// <summary>Includes peaks between two samples, estimated by 4x oversampling.</summary>
+    /// <summary>Highest level in dB, including peaks between two samples, which are estimated by 4x oversampling.</summary>
     internal double TruePeak
     {
         get
@@ -53,7 +53,7 @@ sealed class SoundAnalysis(float[] samples, int channels, int rate = 44100)
         }
     }
 
-    /// <summary>How many dB the left channel is louder than the right one.</summary>
+    /// <summary>Level of the left channel minus that of the right one, in dB.</summary>
     internal double Balance => Db(Power(0)) - Db(Power(1));
 
     double Power(int channel)

@@ -12,7 +12,8 @@ static class Spectrograms
     static readonly SKColor[] colorScale =
         [new(8, 10, 28), new(40, 32, 110), new(150, 40, 110), new(235, 95, 50), new(255, 200, 80), new(255, 255, 235)];
 
-    /// <summary>Without names, draws all sounds of the game.</summary>
+    /// <summary>Draws the given WAV files, or all sounds of the game whose paths contain one of the names. Without names, draws
+    /// all sounds.</summary>
     public static void Draw(string sounds, string page, string[] names)
     {
         string[] files = [.. names.Where(File.Exists)];

@@ -18,7 +18,7 @@ static class TouchTrials
     /// <summary>Balls for the feet and the chest: at rest, rolling towards the player, dropping, and dribbled.</summary>
     static IEnumerable<Case> Running()
     {
-        // The longest time in seconds from the order until he goes for the ball.
+        // Maximum time from the order until the player goes for the ball, in seconds.
         const double maxWait = 0.3;
         (double Speed, double Reach)[] gaits = [(0, 0.4), (3.5, 0.57), (5, 0.67), (7, 0.7)];
         foreach (var (speed, reach) in gaits)
@@ -144,7 +144,7 @@ static class TouchTrials
         }
     }
 
-    /// <summary>Runs all trials, or only one in `every`.</summary>
+    /// <summary>Runs all trials. If `every` is above 1, runs only every second, third, ... one.</summary>
     public static Outcome Run(string build, AnimationLibrary library, Rig rig, int every = 1)
     {
         List<Case> cases = [.. Cases().Where((_, i) => i % every == 0)];

@@ -155,7 +155,7 @@ sealed class TrialMatch
         return result;
     }
 
-    /// <summary>A player dribbles towards +x for a while and then has to turn `turn` degrees to the left.</summary>
+    /// <summary>Lets a player dribble towards +x for a while, and then orders him to turn `turn` degrees to the left.</summary>
     public TurnResult TryTurn(double speed, int phase, double turn)
     {
         match.SetBallHolder(null);

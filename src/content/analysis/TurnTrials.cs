@@ -11,7 +11,7 @@ static class TurnTrials
         public double[] Times => [.. All.Where(r => r.Time > 0).Select(r => r.Time).Order()];
     }
 
-    /// <summary>Turns at all speeds and angles, in all phases of the stride.</summary>
+    /// <summary>Measures turns at all speeds and angles, in all phases of the stride.</summary>
     public static Turns[] Measure(string build, AnimationLibrary library, Rig rig)
     {
         (double Speed, double Degrees)[] kinds =

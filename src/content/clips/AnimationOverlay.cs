@@ -17,7 +17,7 @@ sealed class AnimationOverlay
     readonly MonotoneCurve[][] arms = [MonotoneCurve.Several(5), MonotoneCurve.Several(5)],
         legs = [MonotoneCurve.Several(6), MonotoneCurve.Several(6)];
 
-    /// <summary>`ball` is the position of the ball at the touch, relative to the root.</summary>
+    /// <summary>Reads the key poses. `ball`: position of the ball at the touch, relative to the root.</summary>
     public AnimationOverlay(BodyRig rig, KeyPoses keyPoses, RootPath path, int touch, Point ball)
     {
         int shift = keyPoses.Touch is { } own ? touch - own : 0;
@@ -62,7 +62,8 @@ sealed class AnimationOverlay
         for (int i = 0; i < into.Length; i++) into[i].Add(frame, values[i]);
     }
 
-    /// <summary>Fades the last track. It holds the weight of the overlay, or, for the height, the height itself.</summary>
+    /// <summary>Fades the key poses in and out at their ends. The last track holds their weight, or, for the height, the height
+    /// itself.</summary>
     void Fade(MonotoneCurve[] tracks, double fadeOut)
     {
         MonotoneCurve weight = tracks[^1];

@@ -1,6 +1,7 @@
 namespace Content;
 
-/// <summary>The hands at a ball that they hold or reach for. `touchedBall` is its position at the touch.</summary>
+/// <summary>Moves a player's hands to a ball that they hold or reach for. `touchedBall`: position of the ball at the
+/// touch.</summary>
 sealed class BallHold(BodyRig rig, KeyPoses keyPoses, TrunkMotion trunk, Point touchedBall)
 {
     /// <summary>Moves the hands to the ball.</summary>
@@ -20,7 +21,8 @@ sealed class BallHold(BodyRig rig, KeyPoses keyPoses, TrunkMotion trunk, Point t
         }
     }
 
-    /// <summary>How close a hand is to the ball, from 0 to 1, if the key poses say when each hand grips it.</summary>
+    /// <summary>How far a hand has moved to the ball, from 0 to 1, according to the lines `grip` of the key poses. Each is for
+    /// one hand.</summary>
     double GripWeight(bool left, double frame)
     {
         double weight = 0;
@@ -32,7 +34,8 @@ sealed class BallHold(BodyRig rig, KeyPoses keyPoses, TrunkMotion trunk, Point t
             framesAway <= 0 ? 1 : duration == 0 ? 0 : Ease.SmoothStep(1 - framesAway / duration);
     }
 
-    /// <summary>The same for both hands: they reach for the ball before its first key, and let go of it at the touch.</summary>
+    /// <summary>How far both hands have moved to the ball, from 0 to 1, if there are no lines `grip`. They reach for the ball
+    /// before its first key, and let go of it at the touch.</summary>
     double HeldWeight(double frame)
     {
         const double reachFrames = 12, releaseFrames = 6;

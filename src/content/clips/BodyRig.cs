@@ -7,7 +7,7 @@ readonly record struct HitBox(string Name, Joint Bone, Point Centre, Point Size)
 /// <summary>The rig from content/rig.txt: bone lengths and hitboxes, with forward and inverse kinematics.</summary>
 sealed class BodyRig
 {
-    /// <summary>Distance from the elbow to the hand. The match uses the same number.</summary>
+    /// <summary>Metres from the elbow to the hand. The match uses the same number.</summary>
     public const double Forearm = 0.353;
     public const double SoleHeight = 0.08;
     public static readonly Point Toe = new(0, -0.165, -SoleHeight), Heel = new(0, 0.045, -SoleHeight);
@@ -53,9 +53,9 @@ sealed class BodyRig
         return new(points, turns);
     }
 
-    /// <summary>Position of the ankle and rotation of the foot when its sole stands at `spot`, which is where the ankle is above
-    /// a flat foot. `yaw` turns the foot. A positive `heel` raises the heel by that many degrees over the toes, a negative one
-    /// raises the toes.</summary>
+    /// <summary>Returns the position of the ankle and the rotation of a foot on the ground. `spot`: the point of the ground below
+    /// the ankle if the foot is flat. `yaw`: direction of the foot, in degrees. `heel`: degrees by which the heel is raised over
+    /// the toes; below 0, the toes are raised.</summary>
     public static (Point Ankle, Rotation Foot) GetStandingFoot(Point spot, double yaw, double heel)
     {
         Point pivot = heel > 0 ? Toe : Heel;

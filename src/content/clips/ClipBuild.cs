@@ -39,7 +39,7 @@ static class ClipBuild
         return check;
     }
 
-    /// <summary>A frame of a clip as a key pose, to start a new one from.</summary>
+    /// <summary>Returns a frame of a clip in the notation of the key poses, as a start for new ones.</summary>
     public static string FormatKeyPose(string content, string name, int frame) => Read(() =>
     {
         var generator = new ClipGenerator(content);
@@ -60,7 +60,7 @@ static class ClipBuild
 
     static List<ClipSpec> ReadSpecs(string content) => ClipSpec.Read(Path.Combine(content, "clips", "list.txt"));
 
-    /// <summary>Turns format errors into errors of the content.</summary>
+    /// <summary>Runs `work`, and reports its format errors as errors of the content.</summary>
     static T Read<T>(Func<T> work)
     {
         try { return work(); }

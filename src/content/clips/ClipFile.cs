@@ -58,7 +58,7 @@ sealed class ClipFile
 
         bool CanInterpolate(int a, int b)
         {
-            // The sine of half an angle of 0.17 degrees.
+            // Largest difference between two rotations, as the sine of half its angle: 0.17 degrees.
             const double tolerance = 0.0015;
             for (int i = a + 1; i < b; i++)
             {
@@ -104,8 +104,8 @@ sealed class ClipFile
         return text == "-0" ? "0" : text;
     }
 
-    /// <summary>The match truncates to tenths of a millimetre. The fifth digit protects the fourth from rounding
-    /// errors.</summary>
+    /// <summary>Formats a length for the match, which truncates it to tenths of a millimetre. A fifth digit protects the fourth
+    /// from rounding errors.</summary>
     static string FormatMetres(double value)
     {
         long tenths = (long)Math.Round(value * 10000);

@@ -108,8 +108,8 @@ sealed class ClipGenerator
         return spec.Type == "sliding" ? Rotation.AboutZ(spec.Turn) * position : position;
     }
 
-    /// <summary>Where a player wants the ball at his kicking foot, relative to the root: further ahead the faster he
-    /// runs.</summary>
+    /// <summary>Position of a ball that is played with the foot, relative to the root. The faster the player runs, the further
+    /// ahead it is.</summary>
     static Point AtFoot(ClipSpec spec, double speed, double height) =>
         new(spec.LeftFoot ? 0.10 : -0.10, spec.HasEarlySpeedChange ? -0.70 : -Math.Min(0.34 + 0.066 * speed, 0.70), height);
 

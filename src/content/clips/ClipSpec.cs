@@ -1,6 +1,6 @@
 namespace Content;
 
-/// <summary>A clip's entry in content/clips/list.txt.</summary>
+/// <summary>A clip's entry in content/clips/list.txt. The first lines of that file explain the settings.</summary>
 sealed class ClipSpec
 {
     public string Name = "", Type = "";

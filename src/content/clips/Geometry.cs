@@ -112,6 +112,7 @@ readonly record struct Rotation(double X, double Y, double Z, double W)
 
 static class Ease
 {
+    /// <summary>One degree in radians.</summary>
     public const double Degree = Math.PI / 180;
 
     public static double Clamp(double v) => Math.Clamp(v, 0, 1);

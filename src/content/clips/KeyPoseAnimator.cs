@@ -24,7 +24,8 @@ sealed class KeyPoseAnimator
     readonly List<LimbKey>[] limbs = new List<LimbKey>[4];
     readonly MonotoneCurve[][] angles = new MonotoneCurve[4][];
 
-    /// <summary>`ball` returns the position of the ball at the touch, given position and speed of the root.</summary>
+    /// <summary>Prepares the animation of a clip. `ball` returns the position of the ball at the touch, given position and speed
+    /// of the root.</summary>
     public KeyPoseAnimator(BodyRig rig, KeyPoses keyPoses, RootPath path, int touch, Func<Point, double, Point> ball)
     {
         (this.rig, this.keyPoses, this.path, frames, this.touch) = (rig, keyPoses, path, path.Frames, touch);
@@ -57,7 +58,7 @@ sealed class KeyPoseAnimator
         return keys;
     }
 
-    /// <summary>The limb stays where it was in the key before.</summary>
+    /// <summary>Reads a key that leaves the limb where it was in the key before.</summary>
     LimbKey KeepPinned(int frame, string text, LimbKey? before)
     {
         if (before is not { IsPinned: true })
@@ -70,7 +71,7 @@ sealed class KeyPoseAnimator
         };
     }
 
-    /// <summary>The limb is pinned to a position, relative to the root (%) or to the start of the clip (@).</summary>
+    /// <summary>Reads a key that pins the limb to a position, relative to the root (%) or to the start of the clip (@).</summary>
     LimbKey ReadPinned(int limb, int frame, string text, LimbKey? before)
     {
         bool isArm = limb < 2;
@@ -238,7 +239,7 @@ sealed class KeyPoseAnimator
     public Pose At(double frame)
     {
         Pose pose = FreePose(frame);
-        // A lying body is on the grass, and no other sinks into it.
+        // Lying bodies touch the grass, and no other body sinks into it.
         double lowest = LowestHeight(pose, frame);
         if (lowest < 0 || trunk.IsLying(frame)) pose.Root -= new Point(0, 0, lowest);
         for (int limb = 2; limb < 4; limb++) PlaceLeg(pose, limb, frame);

@@ -13,8 +13,8 @@ sealed class Locomotion
     readonly List<Footfall> left = [], right = [];
     readonly Dictionary<Footfall, (Point Spot, double Yaw)> plants = [];
 
-    /// <summary>The gaits must be sorted by speed, the landings by frame. A right foot that plays the ball lifts off no later
-    /// than `rightLift`.</summary>
+    /// <summary>Plans all steps. The gaits must be sorted by speed, the landings by frame. `rightLift`: if the right foot plays
+    /// the ball, the last frame in which it can lift off.</summary>
     public Locomotion(BodyRig rig, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings,
         double? rightLift = null)
     {
@@ -217,7 +217,7 @@ sealed class Locomotion
         return (stand - at[ankle], foot * at.RotationOf(ankle).Inverse);
     }
 
-    /// <summary>Keeps a swinging foot above the grass.</summary>
+    /// <summary>Returns the position of the ankle, raised if the foot would otherwise sink into the grass.</summary>
     public static Point KeepAboveGround(Point ankle, Rotation foot)
     {
         double lowest = Math.Min((foot * BodyRig.Toe).Z, (foot * BodyRig.Heel).Z) + ankle.Z;

@@ -8,7 +8,8 @@ sealed class RootPath
     readonly double[] speeds, headings;
     readonly Point first, last;
 
-    /// <summary>`legSpeed` is the speed at which the legs run, where it differs from that of the root.</summary>
+    /// <summary>Computes the path from speed (m/s) and heading (degrees) in each frame. `legSpeed`: the speed at which the legs
+    /// run, if it differs from that of the root.</summary>
     public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? offset = null,
         Func<double, double>? legSpeed = null)
     {

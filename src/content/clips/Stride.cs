@@ -64,7 +64,7 @@ sealed class Stride
         }
     }
 
-    /// <summary>Applies the tilt first, then the swing, then the turn.</summary>
+    /// <summary>Returns the rotation of a joint. Applies the tilt first, then the swing, then the turn, all in degrees.</summary>
     public static Rotation Angles(double swing, double tilt, double turn) =>
         Rotation.AboutZ(turn) * Rotation.AboutX(swing) * Rotation.AboutY(tilt);
 

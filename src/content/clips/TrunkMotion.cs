@@ -57,7 +57,7 @@ sealed class TrunkMotion
         into[2].Add(frame, angles.Z);
     }
 
-    /// <summary>The hips turn along with a ball that is played to the side, and then turn back.</summary>
+    /// <summary>Turns the hips along with a ball that is played to the side, and then back.</summary>
     void AddHipTurn(int touch)
     {
         if (keyPoses.BallAngle == 0) return;
@@ -74,8 +74,8 @@ sealed class TrunkMotion
     public Point Root(double frame) =>
         path.At(frame) + Rotation.AboutZ(path.Heading(frame)) * new Point(Offset(0, frame), Offset(1, frame), 0);
 
-    /// <summary>Constant over the first two and the last two frames: there, only the path moves the root, so that the match
-    /// derives the right speed from them.</summary>
+    /// <summary>Offset of the root from the path, in metres. It is constant over the first two and the last two frames, from
+    /// which the match derives the speed: there, only the path moves the root.</summary>
     double Offset(int axis, double frame)
     {
         if (frame <= 1) frame = 0;
@@ -110,7 +110,7 @@ sealed class TrunkMotion
             Rotation.AboutZ(angles[2].At(frame)) * Rotation.AboutY(angles[1].At(frame)) * Rotation.AboutX(angles[0].At(frame));
     }
 
-    /// <summary>Changes the height at a key.</summary>
+    /// <summary>Lowers the root at a key.</summary>
     public void Lower(int frame, double metres) => root[2].Add(frame, root[2].At(frame) - metres);
 
     /// <summary>Whether the body lies on the ground in the keys before and after a frame.</summary>

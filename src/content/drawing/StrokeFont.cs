@@ -58,7 +58,7 @@ sealed class StrokeFont
         }
     }
 
-    /// <summary>Rounds slight bends and keeps sharp ones.</summary>
+    /// <summary>Adds a line to the path. Slight bends are rounded, sharp ones stay.</summary>
     static void AddStroke(SKPath path, SKPoint[] line, float unit)
     {
         const float maxRounding = 0.9f, minCosine = 0.5f;

@@ -24,7 +24,8 @@ sealed class Kit
         SKColor.TryParse(row[column], out SKColor colour)
             ? colour : throw new ContentException($"kits/kits.txt: \"{row[column]}\" of {Name} is not a colour");
 
-    /// <summary>Shirts of outfield players have several crease patterns. For goalkeepers and referees, one is enough.</summary>
+    /// <summary>Paints and saves the texture. Shirts of outfield players get several versions with different creases; for
+    /// goalkeepers and referees, one is enough.</summary>
     public void Write(string folder)
     {
         for (int variant = 0; variant < (Name.StartsWith("shirt") ? Creases.Variants : 1); variant++)
@@ -73,7 +74,7 @@ sealed class Kit
         });
     }
 
-    /// <summary>Paints a part of the texture, in metres of cloth.</summary>
+    /// <summary>Paints one region of the texture. `paint` draws in metres of cloth.</summary>
     static void PaintRegion(SKCanvas canvas, int region, Action paint)
     {
         TextureRegion area = KitMap.Regions[region];
@@ -149,7 +150,7 @@ sealed class Kit
     /// <summary>Whether prints would cover both colours of the pattern.</summary>
     bool HasStrongPattern => row["pattern"] is "stripes" or "hoops" or "sash";
 
-    /// <summary>Name and number get a plain background, whatever the shirt's pattern.</summary>
+    /// <summary>Paints a plain background for name and number, if the pattern would make them hard to read.</summary>
     void PaintPlainBackground(SKCanvas canvas)
     {
         if (HasStrongPattern) DrawBar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Color("shirt"));
@@ -157,14 +158,14 @@ sealed class Kit
 
     bool IsCoat => row["pattern"] == "coat";
 
-    /// <summary>Coats have another colour over the shoulders, with a seam in between.</summary>
+    /// <summary>Paints the shoulders of a coat, which have another colour and end in a seam.</summary>
     void PaintYoke(SKCanvas canvas, SKColor yoke)
     {
         DrawBar(canvas, -0.3f, 1.385f, 0.3f, 1.6f, yoke);
         DrawBar(canvas, -0.3f, 1.382f, 0.3f, 1.388f, Color("trim"));
     }
 
-    /// <summary>The zip of a coat, closed up to the chin, and a pocket on either side.</summary>
+    /// <summary>Paints the zip of a coat, closed up to the chin, and a pocket on either side.</summary>
     void PaintZip(SKCanvas canvas)
     {
         using SKPaint shade = Pen(new SKColor(0, 0, 0, 80), 0.016f, 0.005f),
@@ -180,8 +181,8 @@ sealed class Kit
         }
     }
 
-    /// <summary>Long soft folds hang from the chest, creases fan out from the armpits, and the cloth bunches at the waist. None
-    /// of them cross, and each is lit on one side.</summary>
+    /// <summary>Paints long soft folds that hang from the chest, creases that fan out from the armpits, and cloth that bunches at
+    /// the waist. None of them cross, and each is lit on one side.</summary>
     static void PaintFolds(SKCanvas canvas, int seed)
     {
         Random random = new(seed);
@@ -341,7 +342,7 @@ sealed class Kit
         canvas.DrawLine(-0.1f, -0.335f, 0.1f, -0.33f, ankle);
     }
 
-    /// <summary>White, because the game tints the boots of each player.</summary>
+    /// <summary>Paints white boots, because the game tints those of each player.</summary>
     static void PaintBoot(SKCanvas canvas)
     {
         canvas.Clear(new SKColor(235, 235, 235));

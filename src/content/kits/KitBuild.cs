@@ -35,7 +35,8 @@ static class KitBuild
         ]);
     }
 
-    /// <summary>The first crest is for clubs without one of their own. The menus have their own, larger copies.</summary>
+    /// <summary>Returns the work for all crests: small ones for the shirts, larger ones for the menus. The first crest is for
+    /// clubs without one of their own.</summary>
     static IEnumerable<Action> Crests(string content, StrokeFont letters, Kit[] kits, string onShirts, string inMenus)
     {
         // Squads may share a crest, which then belongs to the first of them.

@@ -11,9 +11,9 @@ static class KitMap
         // Front and back of the shirt, as seen from outside. Heights are above the ground.
         new(0, 0, 0.5f, 0.5f, -0.25f, 1.57f, 0.25f, 0.82f),
         new(0.5f, 0, 1, 0.5f, -0.25f, 1.57f, 0.25f, 0.82f),
-        // Distances from the shoulder down. The outer side is on the right.
+        // Sleeve: heights are distances from the shoulder down. The outer side of the arm is on the right.
         new(0, 0.5f, 0.25f, 0.8f, -0.11f, 0.02f, 0.11f, 0.58f),
-        // From the middle of the body outwards.
+        // Shorts, from the middle of the body outwards.
         new(0.25f, 0.5f, 0.5f, 0.8f, 0, 1.06f, 0.27f, 0.52f),
         new(0.5f, 0.5f, 0.65f, 0.9f, -0.08f, 0, 0.08f, -0.42f),
         new(0.65f, 0.5f, 0.95f, 0.66f, 0.08f, 0.03f, -0.22f, -0.09f),

@@ -5,13 +5,13 @@ namespace Content;
 /// <summary>Prints for kits: numbers, letters and crests.</summary>
 static class KitPrints
 {
-    /// <summary>White, because the material provides the colour.</summary>
+    /// <summary>Draws a number for single prints. It is white, because the material provides the colour.</summary>
     public static void WriteNumber(StrokeFont letters, int number, string folder, int size) =>
         Images.Write(Path.Combine(folder, "number_" + number), size, size, canvas =>
             DrawNumber(letters, canvas, number, size / 2f, size / 2f, size));
 
-    /// <summary>An atlas of the numbers 1 to 99, ten per row, so that those of a whole team can be drawn at once. The game relies
-    /// on this layout.</summary>
+    /// <summary>Draws an atlas of the numbers 1 to 99, ten per row, so that those of a whole team can be drawn at once. The game
+    /// relies on this layout.</summary>
     public static void WriteNumbers(StrokeFont letters, string file) =>
         Images.Write(file, 1280, 1280, canvas =>
         {
@@ -30,8 +30,8 @@ static class KitPrints
         canvas.Restore();
     }
 
-    /// <summary>An atlas of all letters in names, eight per row. On shirts they are evenly spaced, so the I has serifs: a thin
-    /// one would leave gaps.</summary>
+    /// <summary>Draws an atlas of all letters in names, eight per row. On shirts they are evenly spaced, so the I has serifs: a
+    /// thin one would leave gaps.</summary>
     public static void WriteAlphabet(StrokeFont letters, string file) =>
         Images.Write(file, 512, 320, canvas =>
         {
@@ -41,8 +41,8 @@ static class KitPrints
                     (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
         });
 
-    /// <summary>A crest whose shape and pattern depend on its number, in the colour of the club's shirts, with the first letter
-    /// of the town.</summary>
+    /// <summary>Draws a crest whose shape and pattern depend on its number, in the colour of the club's shirts, with the first
+    /// letter of the town.</summary>
     public static void WriteCrest(StrokeFont letters, string name, int kind, string letter, SKColor shirt, string folder,
         int size) =>
         Images.Write(Path.Combine(folder, name), size, size, canvas =>

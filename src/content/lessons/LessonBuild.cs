@@ -33,7 +33,7 @@ static class LessonBuild
         using FileStream file = File.OpenRead(TablesFile(build));
         Config.Table tables = Config.Table.Read(file);
         FormationEntry[] formation = Formation.Parse(tables, File.ReadAllText(FormationFile(content)));
-        // A moment may have several scripts; the end of the file name says for which group of players.
+        // A lesson may have several scripts: the end of a file name says for which group of players it is.
         string[] branches = ["", .. (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|')];
         string target = Path.Combine(build, bundleFolder);
         if (Directory.Exists(target)) Directory.Delete(target, true);
@@ -94,7 +94,7 @@ static class LessonBuild
         File.Copy(path, Path.Combine(target, name + ".xml"));
     }
 
-    /// <summary>Finds events at which the match would stop forever.</summary>
+    /// <summary>Reports events at which the match would stop forever.</summary>
     static void CheckEvent(XElement element, string where, HashSet<string> scenes, Faults faults)
     {
         if ((string?)element.Attribute("PlayRate") is { } rate)
@@ -177,7 +177,7 @@ static class LessonBuild
         return (x - forward * (minBallDistance - distance), y + Math.Sign(y - ball.Y) * (minBallDistance - distance));
     }
 
-    /// <summary>The goalkeeper stands between his goal and the ball, and farther out the farther away the ball is.</summary>
+    /// <summary>Position of a goalkeeper: between his goal and the ball, and farther out the farther away the ball is.</summary>
     static (double X, double Y) GoalkeeperPosition(double line, (double X, double Y) ball)
     {
         const double minDistance = 1, perMetre = 0.06;

@@ -32,8 +32,8 @@ sealed class MeshBuilder
 
     public void AddTriangle(int a, int b, int c) => triangles.AddRange([a, b, c]);
 
-    /// <summary>Adds the triangles of a surface. `addPoint` adds the vertex of a corner, once for each region that it belongs to,
-    /// and returns its index.</summary>
+    /// <summary>Adds the triangles of a surface. `addPoint(corner, region)` adds a vertex and returns its index. It is called
+    /// once for each corner and region.</summary>
     public void AddSurface(Surface surface, Func<int, int, int> addPoint)
     {
         Dictionary<(int, int), int> known = [];
@@ -46,8 +46,8 @@ sealed class MeshBuilder
             }
     }
 
-    /// <summary>The corners are clockwise when seen from the front, where Cross(b - a, c - a) points towards the
-    /// viewer.</summary>
+    /// <summary>Adds a quad. Its corners are clockwise when seen from the front, which is where Cross(b - a, c - a)
+    /// points.</summary>
     public void AddQuad(Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2? uvA = null, Vector2? uvC = null)
     {
         Vector3 normal = Vector3.Normalize(Vector3.Cross(c - a, d - b));
@@ -88,7 +88,7 @@ sealed class MeshBuilder
         AddQuad(At(0, 0, 1), At(0, 0, 0), At(1, 0, 0), At(1, 0, 1));
     }
 
-    /// <summary>A cylinder without ends.</summary>
+    /// <summary>Adds a cylinder without ends.</summary>
     public void AddCylinder(Vector3 a, Vector3 b, float radius, int sides = 8)
     {
         Vector3 axis = Vector3.Normalize(b - a),

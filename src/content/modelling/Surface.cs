@@ -8,7 +8,8 @@ sealed class Surface
     public readonly List<Vector3> Points = [];
     public readonly List<(int A, int B, int C, int Region)> Triangles = [];
 
-    /// <summary>Vertex normals, weighted by the area of the triangles. Those of the region `lining` hardly count.</summary>
+    /// <summary>Computes the vertex normals, weighted by the area of the triangles. Triangles of the region `lining` hardly
+    /// count.</summary>
     public Vector3[] VertexNormals(int lining = -1)
     {
         Vector3[] normals = new Vector3[Points.Count];
@@ -27,7 +28,7 @@ sealed class Surface
     public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) =>
         new SurfaceNets(solid, min, max, cell).ToSurface();
 
-    /// <summary>Does nothing if a corner is missing (below 0).</summary>
+    /// <summary>Adds two triangles between four corners. Does nothing if a corner is missing (below 0).</summary>
     public void AddQuad(int a, int b, int c, int d, bool outward)
     {
         if (a < 0 || b < 0 || c < 0 || d < 0) return;
@@ -96,8 +97,8 @@ sealed class Surface
         return this;
     }
 
-    /// <summary>Cuts along a line and assigns another region to everything in front of it, or only to the parts of the region
-    /// `from`.</summary>
+    /// <summary>Cuts the surface where `side` is 0, and assigns the region `to` to everything where it is positive, or only to
+    /// such parts of the region `from`.</summary>
     public void Divide(Func<Vector3, float> side, int to, int? from = null)
     {
         Split(side);

@@ -6,7 +6,8 @@ namespace Content;
 /// one vertex in each cell that its surface passes through.</summary>
 sealed class SurfaceNets
 {
-    /// <summary>Far from the surface, one sample in the middle of a block is enough for all of its cells.</summary>
+    /// <summary>Cells per side of a block. Far from the surface, one sample in the middle of a block is enough for all of its
+    /// cells.</summary>
     const int blockSize = 6;
 
     readonly Solid solid;
@@ -64,7 +65,7 @@ sealed class SurfaceNets
         return surface;
     }
 
-    /// <summary>Returns the index of each cell's vertex; -1: none.</summary>
+    /// <summary>Adds a vertex in each cell that the surface passes through. Returns their indexes by cell; -1: none.</summary>
     int[] AddPoints(Surface surface)
     {
         int[] points = new int[distances.Length];

@@ -9,8 +9,8 @@ namespace Content;
 /// shirt on thinner arms.</summary>
 enum Outfit { Shirt, Gloves, Coat, WomansCoat, BoysShirt }
 
-/// <summary>The shape of a footballer: his body and clothes as solids, in the pose of the skeleton. Of the limbs, only those on
-/// the left.</summary>
+/// <summary>The shape of a footballer: his body and clothes as solids, in the pose of the skeleton. Of arms and legs, only the
+/// left ones are modelled; they are mirrored later.</summary>
 sealed class BodyShape
 {
     public readonly Solid Torso, Pelvis, LowerNeck, UpperArm, Arm, UpperLeg, Leg, Sock, Boot, Sleeves, Shorts, Shirt, Everything;
@@ -112,7 +112,7 @@ sealed class BodyShape
         At(Ankle, 0, -0.078f, 0), rig.Direction(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
         rig.Direction(Ankle, 0, 1, 0.25f), 0.006f);
 
-    /// <summary>The sleeves of goalkeepers and coats are long. Those of a coat are also thicker.</summary>
+    /// <summary>Models a sleeve. Those of goalkeepers and coats are long, those of coats also thicker.</summary>
     Solid MakeSleeve()
     {
         if (HasLongSleeves)
@@ -140,7 +140,7 @@ sealed class BodyShape
         return Cut(SmoothUnion(0.03f, Grow(Pelvis, 0.01f), Mirrored(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
     }
 
-    /// <summary>The shirt hangs from chest and shoulders, and over the shorts.</summary>
+    /// <summary>Models the shirt, which hangs from chest and shoulders, and over the shorts.</summary>
     Solid MakeShirt()
     {
         Solid chest = SmoothUnion(0.04f, Grow(Torso, HasCoat ? 0.017f : 0.011f),

@@ -17,7 +17,8 @@ sealed class BoneWeights(Skeleton rig, BodyShape shape)
         all[joint] += weight;
     }
 
-    /// <summary>The bones of a point and their weights. `region` is the part of the kit, if it is cloth.</summary>
+    /// <summary>Returns the bones of a point and their weights. `region`: the part of the kit, if the point is on
+    /// cloth.</summary>
     public ((byte, byte, byte, byte) Bones, Vector4 Weights) At(Vector at, int region, bool cloth)
     {
         int side = at.X < 0 ? Right : 0;
@@ -50,7 +51,7 @@ sealed class BoneWeights(Skeleton rig, BodyShape shape)
         Blend(weights, Fingertips + side, tips);
     }
 
-    /// <summary>`region` is -1 for skin.</summary>
+    /// <summary>Attaches a point to the bones of the legs. `region`: its part of the kit; -1 for skin.</summary>
     void FollowLeg(Span<float> weights, Vector own, int side, int region, bool isShirt)
     {
         // In the middle, both legs have an influence.
@@ -76,7 +77,7 @@ sealed class BoneWeights(Skeleton rig, BodyShape shape)
         }
     }
 
-    /// <summary>Keeps the four strongest bones, which is the maximum per vertex.</summary>
+    /// <summary>Returns the four strongest bones: a vertex cannot have more.</summary>
     static ((byte, byte, byte, byte), Vector4) Strongest(Span<float> weights)
     {
         Span<int> best = [0, 0, 0, 0];

@@ -2,22 +2,23 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>Everything with the same material, in several levels of detail: on the pitch, far away, on the other side of the
-/// pitch, and close up in the menus.</summary>
+/// <summary>All parts of a body with the same material, in several levels of detail: on the pitch, far away, on the other side of
+/// the pitch, and close up in the menus.</summary>
 sealed class DetailLevels
 {
-    /// <summary>Models in the menus, close to the camera, have this many times more triangles.</summary>
+    /// <summary>How many times more triangles models have in the menus, where the camera is close.</summary>
     const int closeUpFactor = 2;
 
     readonly Surface near = new(), far = new(), farthest = new();
     public readonly Surface Close = new();
-    /// <summary>With the endings of their file names.</summary>
+    /// <summary>The levels of detail for matches, with the endings of their file names.</summary>
     public (Surface Size, string Ending)[] OnPitch => [(near, ""), (far, "_far"), (farthest, "_far_far")];
 
     /// <summary>Whether these surfaces are only used in the menus, never on the pitch.</summary>
     public bool IsMenuOnly { get; init; }
 
-    /// <summary>`close`: a separate surface for the menus; `detail`: where it needs more detail.</summary>
+    /// <summary>Adds a part in all levels of detail. `near`, `far`: its numbers of triangles. `pair`: whether to add its mirror
+    /// image, too. `close`: a separate surface for the menus. `detail`: where the menus need more triangles.</summary>
     public void Add(Surface all, int near, int far, bool pair, Surface? close = null, Func<Vector, float>? detail = null)
     {
         foreach (var (list, count) in new[] { (close ?? Close, near * closeUpFactor), (this.near, near),

@@ -48,7 +48,7 @@ sealed class FaceTexture(string[] line, int seed)
             PaintStrands();
         }, new SKColor(255, 0, 0));
 
-    /// <summary>Paints in metres of the face.</summary>
+    /// <summary>Paints a part of the texture. `paint` draws in metres of the face.</summary>
     void PaintWithin(SKRect part, float x, float y, Action paint)
     {
         TextureRegion area = Head.FaceRegion;
@@ -96,7 +96,7 @@ sealed class FaceTexture(string[] line, int seed)
     /// <summary>Distance of an eye from the middle, and the height at which the lips meet.</summary>
     const float eye = 0.0312f, lips = 1.5998f;
 
-    /// <summary>Paints something at its own place in this face.</summary>
+    /// <summary>Calls `paint` with a transform that moves or stretches a feature, as this face has it.</summary>
     void PaintAt(Action paint, SKMatrix transform)
     {
         canvas.Save();
@@ -142,7 +142,7 @@ sealed class FaceTexture(string[] line, int seed)
         }
     }
 
-    /// <summary>Stubble or a beard, from the ears around the mouth.</summary>
+    /// <summary>Paints stubble or a beard, from the ears around the mouth.</summary>
     void PaintBeard()
     {
         byte thick = (byte)(look switch { "beard" or "chin" => 225, "stubble" => 95, "boy" => 0, _ => 10 + seed * 9 % 22 });
@@ -175,7 +175,8 @@ sealed class FaceTexture(string[] line, int seed)
         }
     }
 
-    /// <summary>Sideburns: from the hair down to the middle of the ear, or a little shorter if there is no beard below.</summary>
+    /// <summary>Paints sideburns: from the hair down to the middle of the ear, or a little shorter if there is no beard
+    /// below.</summary>
     void PaintSideburns()
     {
         foreach (int side in (int[])[-1, 1])
@@ -212,7 +213,7 @@ sealed class FaceTexture(string[] line, int seed)
         return all;
     }
 
-    /// <summary>Single hairs along the edge of the beard, some of them beyond it.</summary>
+    /// <summary>Paints single hairs along the edge of the beard, some of them beyond it.</summary>
     void PaintBeardEdge(SKPath jaw, byte thick)
     {
         Random random = new(seed * 7 + 5);
@@ -226,7 +227,7 @@ sealed class FaceTexture(string[] line, int seed)
         }
     }
 
-    /// <summary>Light and dark hairs of the beard.</summary>
+    /// <summary>Paints light and dark hairs of the beard.</summary>
     void PaintBeardHairs(SKPath jaw)
     {
         Random random = new(seed * 7 + 6);
@@ -242,7 +243,7 @@ sealed class FaceTexture(string[] line, int seed)
         canvas.Restore();
     }
 
-    /// <summary>The closed mouth. Women have fuller lips.</summary>
+    /// <summary>Paints the closed mouth. Women have fuller lips.</summary>
     void PaintMouth()
     {
         float full = isWoman ? 1.5f : 1;
@@ -275,7 +276,7 @@ sealed class FaceTexture(string[] line, int seed)
         canvas.Restore();
     }
 
-    /// <summary>One eye with its brow. Women have longer lashes.</summary>
+    /// <summary>Paints one eye with its brow. Women have longer lashes.</summary>
     void PaintEye(int side)
     {
         const float y = 1.6598f;
@@ -309,7 +310,8 @@ sealed class FaceTexture(string[] line, int seed)
         PaintBrow(side);
     }
 
-    /// <summary>A brow of single hairs, thick at the nose and thin at its end. Those of women are thinner and higher.</summary>
+    /// <summary>Paints a brow of single hairs, thick at the nose and thin at its end. Those of women are thinner and
+    /// higher.</summary>
     void PaintBrow(int side)
     {
         float higher = isWoman ? 0.003f : 0.0008f * (seed % 3 - 1), thick = (isWoman ? 0.0021f : 0.0036f) * traits.Brows;
@@ -331,7 +333,7 @@ sealed class FaceTexture(string[] line, int seed)
         }
     }
 
-    /// <summary>The edge of short hair, irregular because each hair ends somewhere else.</summary>
+    /// <summary>Paints the edge of short hair, irregular because each hair ends somewhere else.</summary>
     void PaintHairFade()
     {
         using SKPaint paint = new()
@@ -352,7 +354,7 @@ sealed class FaceTexture(string[] line, int seed)
         canvas.Restore();
     }
 
-    /// <summary>The strands of long hair: fine dark and light lines that run down from the crown.</summary>
+    /// <summary>Paints the strands of long hair: fine dark and light lines that run down from the crown.</summary>
     void PaintStrands()
     {
         const int count = 330;

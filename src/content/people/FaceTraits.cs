@@ -9,10 +9,11 @@ readonly record struct FaceTraits(float Apart, float Open, float Slant, float Mo
     float Forehead)
 {
     const int first = 7;
-    /// <summary>Index of the word after them in a line of scene/heads.txt.</summary>
+    /// <summary>Index of the first word after the features in a line of scene/heads.txt.</summary>
     public const int NextIndex = first + 8;
 
-    /// <summary>Heads that are only seen from afar have average features.</summary>
+    /// <summary>Reads the features from a line of scene/heads.txt. Lines without them are for heads that are only seen from afar,
+    /// which get average features.</summary>
     public static FaceTraits Of(string[] line)
     {
         if (line.Length <= first) return new(1, 1, 0, 1, 1, 1, 0, 0);

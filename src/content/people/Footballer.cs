@@ -93,7 +93,7 @@ sealed class Footballer
     {
         Surface all = Surface.Of(shape.Shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
             .AssignRegions(p => shape.Shirt(p) < -0.03f || p.Y > 0.925f ? -1 : KitMap.Shorts);
-        // What is seen from below is part of the dark inside.
+        // Everything that is seen from below belongs to the dark inside of the shorts.
         all.Divide(p => -rig.ToBone(Thigh, p with { X = MathF.Abs(p.X) }).Y - BodyShape.ShortsEnd + 0.0025f, KitMap.Inside);
         return all;
     }

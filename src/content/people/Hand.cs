@@ -23,7 +23,7 @@ sealed class Hand
     readonly Solid palm, thumb, others;
     public readonly Solid All;
 
-    /// <summary>`glove`: metres of padding around the hand.</summary>
+    /// <summary>Models the hand. `glove`: metres of padding around it.</summary>
     public Hand(Skeleton rig, float glove)
     {
         (this.rig, this.glove) = (rig, glove);
@@ -55,7 +55,7 @@ sealed class Hand
             RoundCone(middle, 0.0102f + glove * 0.7f, tip, 0.0078f + glove * 0.7f));
     }
 
-    /// <summary>All middle joints lie side by side, so that the fingers close together.</summary>
+    /// <summary>Models a finger. The middle joints of all fingers lie side by side, so that the fingers close together.</summary>
     Solid MakeFinger(Finger finger)
     {
         const float middleBone = 0.55f;

@@ -22,14 +22,14 @@ sealed class Head
     readonly bool coversEars;
 
     const int facePart = 0, skinPart = 1, hairPart = 2, rootsPart = 3;
-    /// <summary>The texture of the face ends in front of the ears.</summary>
+    /// <summary>The texture of the face covers everything in front of this z coordinate, which is just before the ears.</summary>
     const float ear = -0.0095f;
-    /// <summary>Behind this, the lower part of the neck belongs to the body.</summary>
+    /// <summary>Behind this z coordinate, the lower part of the neck belongs to the body.</summary>
     const float chin = -0.045f;
     public static readonly TextureRegion FaceRegion = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
 
-    /// <summary>The face is projected from the front and wrapped around the cheeks, where the distance towards the ear
-    /// counts.</summary>
+    /// <summary>Returns the texture coordinates of a point of the face. The texture is projected from the front; around the
+    /// cheeks, the distance towards the ear counts.</summary>
     public Vector2 FaceUv(Vector p)
     {
         float back = MathF.Max(0, p.Z + 0.058f), around = 0.5f * back * back / (back + 0.012f),
@@ -67,7 +67,7 @@ sealed class Head
         Ellipsoid(new(0, 1.589f - 0.5f * chin, -0.032f), new(0.0465f * jaw, 0.033f, 0.049f)),
         Ball(new(0, 1.568f - chin, -0.068f), 0.0162f * jaw));
 
-    /// <summary>Brows, cheeks, nose, eyes, lips, ears and neck.</summary>
+    /// <summary>Models brows, cheeks, nose, eyes, lips, ears and neck.</summary>
     Solid Features(float nose, float brow, in FaceTraits traits)
     {
         float eye = 0.031f * width * traits.Apart, tip = 1.636f - FaceTraits.ExtraNoseLength(nose);
@@ -128,8 +128,8 @@ sealed class Head
             _ => throw new ContentException($"scene/heads.txt: the hair style {style} is unknown"),
         };
 
-        // Hair is very short at the ears and in the neck. It emerges from the skin at its edge, otherwise it would look like a
-        // helmet.
+        // Models short hair all over the head, very short at the ears and in the neck. It emerges from the skin at its edge,
+        // otherwise it would look like a helmet.
         Solid Cap(float sides, float top, float waves = 0) => at =>
         {
             const float under = -0.002f, full = 0.022f, hidden = 0.006f;
@@ -143,8 +143,8 @@ sealed class Head
         static float Curl(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
     }
 
-    /// <summary>The hairline runs from the forehead over the temples, above and behind the ears to the neck, where it is round.
-    /// Returns the distance to it, positive below the line.</summary>
+    /// <summary>Returns the vertical distance to the hairline, positive below it. The hairline runs from the forehead over the
+    /// temples, above and behind the ears to the neck, where it is round.</summary>
     float HairLine(Vector p)
     {
         float temple = SmoothStep(-0.065f, -0.03f, p.Z), behind = SmoothStep(0.014f, 0.05f, p.Z);
@@ -217,7 +217,7 @@ sealed class Head
     static float Round(Vector p) => MathF.Atan2(MathF.Abs(p.X), 0.02f - p.Z) / MathF.PI;
     static float Down(Vector p) => (1.8f - p.Y) / 0.25f;
 
-    /// <summary>At the sides and in the neck, hair becomes shorter and shorter: 0 where the long hair ends, 1 where only skin is
+    /// <summary>Returns how short the hair is at the sides and in the neck: 0 where the long hair ends, 1 where only skin is
     /// left. No hair grows on the ears.</summary>
     float HairFade(Vector p)
     {

@@ -21,7 +21,7 @@ sealed class Skeleton
         BackHem = 14, Fingers = 15, Fingertips = 16, Thumb = 17, Right = 5, Armpit = 23;
     /// <summary>Number of joints that clips animate. Heads and prints on shirts need no others.</summary>
     public static int Joints => BodyRig.Nodes.Length;
-    /// <summary>Distances from the elbow in metres.</summary>
+    /// <summary>Metres from the elbow to the knuckles, and to the middle joints of the fingers.</summary>
     public const float Knuckles = 0.352f, MiddleJoints = 0.389f;
 
     readonly Matrix4x4[] transforms = new Matrix4x4[Names.Length];
@@ -110,7 +110,7 @@ sealed class Skeleton
 
     public static Quaternion About(Vector axis, float degrees) => Quaternion.CreateFromAxisAngle(axis, degrees * MathF.PI / 180);
 
-    /// <summary>Converts a position relative to a bone to the model.</summary>
+    /// <summary>Converts a position relative to a bone to one in the model.</summary>
     public Vector At(int joint, float x, float y, float z) => Vector.Transform(new(x, y, z), transforms[joint]);
     public Vector At(int joint) => transforms[joint].Translation;
     public Vector Direction(int joint, float x, float y, float z) => Vector.TransformNormal(new(x, y, z), transforms[joint]);

@@ -14,7 +14,7 @@ static class ExtrasBuild
 
     public static void Run(string content, string build)
     {
-        // As many lines as fit into the message that shows them in the game.
+        // Maximum number of lines: more do not fit into the message that shows them in the game.
         const int maxLines = 3;
         Faults faults = new();
         StepOutput output = new(build, "new");

@@ -8,7 +8,8 @@ namespace Content;
 static class EffectTextures
 {
     const int cells = 4, size = 128;
-    /// <summary>The noise rises by this many squares over the 16 frames, so that the last one leads to the first.</summary>
+    /// <summary>Cells of noise that the flame rises through in its 16 frames. It is a whole number, so that the last frame leads
+    /// to the first.</summary>
     const int period = 4;
 
     public static void Run(string content, string build)
@@ -42,7 +43,7 @@ static class EffectTextures
         return below + (above - below) * b;
     }
 
-    /// <summary>Sixteen frames of a flame, starting in the top left corner.</summary>
+    /// <summary>Draws sixteen frames of a flame, starting in the top left corner.</summary>
     static void WriteFlame(string file) => Images.Paint(file, cells * size, cells * size, static (column, row) =>
     {
         int cell = row / size * cells + column / size;
@@ -57,7 +58,7 @@ static class EffectTextures
         return new(MathF.Min(1, heat * 1.9f), MathF.Min(1, heat * heat * 1.25f), MathF.Pow(heat, 5) * 0.75f);
     });
 
-    /// <summary>The beam of a lamp in damp air: narrow above, broad and faint below.</summary>
+    /// <summary>Draws the beam of a lamp in damp air: narrow above, broad and faint below.</summary>
     static void WriteBeam(string file) => Images.Paint(file, 128, 256, static (column, row) =>
     {
         float down = (row + 0.5f) / 256, half = 0.08f + 0.86f * down, from = MathF.Abs((column + 0.5f) / 64 - 1) / half;
@@ -65,7 +66,7 @@ static class EffectTextures
         return new(across * across * MathF.Pow(1 - down, 1.3f) * MathF.Min(1, down * 30));
     });
 
-    /// <summary>A round glow that fades towards its edge.</summary>
+    /// <summary>Draws a round glow that fades towards its edge.</summary>
     static void WriteGlow(string file) => Images.Write(file, 64, 64, canvas =>
     {
         using SKShader fades = SKShader.CreateRadialGradient(new(32, 32), 32,
@@ -74,7 +75,8 @@ static class EffectTextures
         canvas.DrawPaint(paint);
     });
 
-    /// <summary>An upright quad for flat effects, one metre wide and high, visible to a camera that looks along z.</summary>
+    /// <summary>Writes an upright quad for flat effects, one metre wide and high, visible to a camera that looks along
+    /// z.</summary>
     static void WriteQuad(string file)
     {
         MeshBuilder sheet = new();

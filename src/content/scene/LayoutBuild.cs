@@ -1,6 +1,7 @@
 namespace Content;
 
-/// <summary>Builds the shaders and the layouts of the match's scene, with a copy of the scene for each mood.</summary>
+/// <summary>Builds the shaders and the layouts of the match's scene, with a copy of the scene for each variant, such as
+/// evenings.</summary>
 static class LayoutBuild
 {
     public static IEnumerable<string> Sources(string content) =>

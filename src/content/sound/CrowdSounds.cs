@@ -29,8 +29,8 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>A low-pass filter for mouths that open and close. `cutoff` returns the cutoff frequency in Hz for a time in
-    /// seconds.</summary>
+    /// <summary>Applies a low-pass filter, which sounds like mouths that open and close. `cutoff` returns the cutoff frequency in
+    /// Hz for a time in seconds.</summary>
     static void LowPass(float[] sound, Func<float, float> cutoff)
     {
         float once = 0, twice = 0;
@@ -43,7 +43,7 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         }
     }
 
-    /// <summary>A whistle through two fingers.</summary>
+    /// <summary>Adds a whistle through two fingers.</summary>
     void AddFingerWhistle(float[] to, float at, float volume)
     {
         int first = (int)(at * Rate), count = (int)(RandomBetween(0.25f, 0.7f) * Rate);
@@ -104,7 +104,7 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>One person talking: a few syllables at a time, with pauses between them.</summary>
+    /// <summary>Adds one person who talks: a few syllables at a time, with pauses between them.</summary>
     void AddTalk(float[] to, float seconds, float pitch, float volume)
     {
         for (float at = RandomBetween(0, 2); at < seconds; at += RandomBetween(0.5f, 4))
@@ -125,8 +125,8 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
             to[first + i] += band.Next(RandomBetween(-1, 1)) * MathF.Exp(-i / 160f) * volume * 4;
     }
 
-    /// <summary>One voice. `glide` is the ratio of its last pitch to its first. In a loop, it may continue at the beginning.
-    /// `vowel` is the index of the vowel that it holds; -1: a short call on a random vowel.</summary>
+    /// <summary>Adds one voice. `glide`: ratio of its last pitch to its first. `loops`: whether it may continue at the beginning
+    /// of the sound. `vowel`: index of the vowel that it holds; -1: a short call on a random vowel.</summary>
     void AddVoice(float[] to, float at, float seconds, float pitch, float glide, float volume, bool loops = false, int vowel = -1,
         bool isSinging = false)
     {

@@ -126,7 +126,7 @@ sealed class EffectSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>A button. Soft and wooden, because players hear it thousands of times.</summary>
+    /// <summary>The click of a button: soft and wooden, because users hear it thousands of times.</summary>
     public static float[] Click(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];

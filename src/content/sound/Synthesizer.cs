@@ -1,6 +1,6 @@
 namespace Content;
 
-/// <summary>The noise, the filters and the random numbers from which all sounds are made.</summary>
+/// <summary>Base class of all sound generators, with random numbers and a filter.</summary>
 abstract class Synthesizer(Random random)
 {
     /// <summary>Samples per second.</summary>

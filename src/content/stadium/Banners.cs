@@ -8,7 +8,7 @@ namespace Content;
 /// <summary>The fans' banners on the stands: one mesh, with a texture in which they are one below the other.</summary>
 sealed class Banners
 {
-    /// <summary>The texture has room for this many banners, each of this size in pixels.</summary>
+    /// <summary>Maximum number of banners in the texture, and the size of each in pixels.</summary>
     const int maxBanners = 32, bannerWidth = 1024, bannerHeight = 64;
 
     readonly MeshBuilder mesh = new();
@@ -68,7 +68,8 @@ sealed class Banners
         }
     }
 
-    /// <summary>The tifo: a large cloth over the middle of the far side, at the height of raised hands.</summary>
+    /// <summary>Writes the mesh of the tifo: a large cloth over the middle of the far side, at the height of raised
+    /// hands.</summary>
     public static void WriteTifo(string file)
     {
         const int across = 32, up = 12;

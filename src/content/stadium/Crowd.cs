@@ -6,12 +6,13 @@ namespace Content;
 /// <summary>The spectators on the stands: sprites from the `CrowdAtlas`, which the shader `Crowd` turns to the camera.</summary>
 sealed class Crowd
 {
-    /// <summary>Blocks have only some of the rows, because the camera rarely sees more than the lower half of a stand.</summary>
+    /// <summary>Rows per block. The camera rarely sees more than the lower half of a stand, so higher rows are in blocks of their
+    /// own.</summary>
     const int rowsInBlock = 10;
     /// <summary>Length of a block in metres.</summary>
     const float blockLength = 34;
 
-    /// <summary>Each block has a simpler version for when it is far away.</summary>
+    /// <summary>The blocks, each with a simpler version for when it is far away.</summary>
     readonly List<(MeshBuilder Near, MeshBuilder Far)> blocks = [];
     readonly Random random = new(1905);
     /// <summary>The blocks of the current tier.</summary>
@@ -44,8 +45,8 @@ sealed class Crowd
         const float seat = CrowdAtlas.SeatWidth;
         Vector2 along = Vector2.Normalize(right - left), outside = new(-along.Y, along.X);
         float full = Vector2.Distance(left, right);
-        // From afar, this many neighbours share a sprite. Sprites turn towards the camera and must not reach over the wall in
-        // front of them.
+        // Number of neighbours that share a sprite from afar, and the height of their hidden lower part in metres: sprites turn
+        // towards the camera and must not reach over the wall in front of them.
         var (groupSize, hidden) = row == 0 ? (2, 0.4f) : (4, 0.12f);
         int seats = (int)(full / seat), groupStart = 0;
         for (int i = 0; i <= seats; i++)
@@ -69,7 +70,7 @@ sealed class Crowd
         }
     }
 
-    /// <summary>A flag that is waved: white at the pole, then in the club's colour. Its texture is a piece of a spectator's
+    /// <summary>Adds a flag that is waved: white at the pole, then in the club's colour. Its texture is a piece of a spectator's
     /// shirt.</summary>
     static void AddFlag(MeshBuilder to, Vector2 at, float y, Vector2 along, float who, float side, float light, int folds)
     {
@@ -119,8 +120,8 @@ sealed class Crowd
         AddSprite(to.Near, at, (low, high), 0, (who, side), CrowdAtlas.SpriteWidth / 2, uRange, (tint, tint));
     }
 
-    /// <summary>A quad that the shader turns to the camera. All of its corners are in the middle; the texture coordinates say how
-    /// far to the side they belong.</summary>
+    /// <summary>Adds a quad that the shader turns to the camera. All of its corners are in the middle; the texture coordinates
+    /// say how far to the side they belong.</summary>
     static void AddSprite(MeshBuilder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan,
         float half, (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
     {
@@ -133,7 +134,7 @@ sealed class Crowd
         to.AddTriangle(first, first + 3, first + 2);
     }
 
-    /// <summary>The clothes of a spectator without a club's shirt.</summary>
+    /// <summary>Chooses the colour of the clothes of a spectator without a club's shirt.</summary>
     Vector3 RandomClothes()
     {
         Vector3[] plain =
@@ -143,8 +144,8 @@ sealed class Crowd
         return plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
     }
 
-    /// <summary>A sprite of several neighbours as seen from afar. `hidden`: how much of its lower part is behind something, in
-    /// metres.</summary>
+    /// <summary>Adds a sprite of several neighbours as seen from afar. `hidden`: height of its lower part that something else
+    /// covers, in metres.</summary>
     void AddNeighbours(MeshBuilder to, Vector2 middle, float y, int seats, bool guests, float light, float hidden)
     {
         float low = y + CrowdAtlas.Floor, side = shared + (guests ? away : home),

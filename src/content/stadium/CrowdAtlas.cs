@@ -3,8 +3,8 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>Renders the texture atlas of the crowd, in which each person is a flat sprite. The red channel holds light from skin,
-/// green from clothes, blue from the club's colour. The shader `Write` relies on the layout.</summary>
+/// <summary>Renders the texture atlas of the crowd, in which each person is a flat sprite. The red channel is the weight of the
+/// skin colour, green that of the clothes, blue that of the club's colour. The shader `Crowd` relies on the layout.</summary>
 static class CrowdAtlas
 {
     /// <summary>How many different people there are, and the size of a seated one in pixels: 0.8 m wide and a metre high. Those
@@ -17,12 +17,12 @@ static class CrowdAtlas
     /// <summary>Height above the feet where sprites begin, in metres. Anything lower is always hidden.</summary>
     public const float Floor = 0.4f;
 
-    /// <summary>Below the single people are whole rows as they look from afar: this many side by side, at half the
+    /// <summary>People per row in the lower part of the atlas, which shows whole rows as they look from afar, at half the
     /// height.</summary>
     public const int PeoplePerRow = 32;
     const int rowSpriteWidth = Count * spriteWidth / PeoplePerRow, rowHeight = spriteHeight / 2;
 
-    /// <summary>A point on the first person's shirt, for anything made of plain cloth.</summary>
+    /// <summary>Texture coordinates of a point on the first person's shirt, for anything made of plain cloth.</summary>
     public static Vector2 Cloth => new(38f / (Count * spriteWidth), 47f / (10.5f * spriteHeight));
 
     public static void Write(string file, Skeleton rig)

@@ -42,7 +42,7 @@ static class Goals
         frame.Write(Path.Combine(folder, "goals" + name));
     }
 
-    /// <summary>A corner flag in the wind, which hangs slightly lower with every fold.</summary>
+    /// <summary>Adds a corner flag in the wind, which hangs slightly lower with every fold.</summary>
     static void AddPennant(MeshBuilder to, Vector3 top)
     {
         const int folds = 6;
@@ -67,7 +67,8 @@ static class Goals
             }
     }
 
-    /// <summary>The ball can move each vertex of a net. The texture repeats for each cell of 12 cm.</summary>
+    /// <summary>Builds the net of one goal. The ball can move each of its vertices. The texture repeats for each cell of 12
+    /// cm.</summary>
     static MeshBuilder Net(int side, Pitch pitch)
     {
         var (_, length, _, _, _, _, _, _, _, goalHalf, goalHeight) = pitch;

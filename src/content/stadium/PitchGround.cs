@@ -19,7 +19,7 @@ sealed class PitchGround
     static readonly Vector3 light = new(1.105f, 1.075f, 0.98f), dark = new(0.865f, 0.92f, 0.935f);
     static readonly Vector3 grass = new(0.283f, 0.412f, 0.168f), apron = new(0.16f, 0.3f, 0.17f);
 
-    /// <summary>Only a few pieces, because the ground is drawn again for every shadow.</summary>
+    /// <summary>Where the ground is divided into pieces: only a few, because it is drawn again for every shadow.</summary>
     static readonly float[]
         acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -mownHalf + i * mownHalf / 9), 57.5f, 72],
         alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];
@@ -120,7 +120,8 @@ sealed class PitchGround
         to.AddTriangle(first, first + 2, first + 3);
     }
 
-    /// <summary>How worn the grass is, interpolated between the cuts as on the GPU.</summary>
+    /// <summary>Returns how worn the grass is at a point, from 0 to 1. Interpolates between the corners of the pieces of grass,
+    /// as the GPU does.</summary>
     float WearAt(Vector2 at)
     {
         int x = Math.Clamp(Array.FindLastIndex(acrossCuts, cut => cut <= at.X), 0, acrossCuts.Length - 2),
@@ -131,7 +132,7 @@ sealed class PitchGround
         return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
     }
 
-    /// <summary>The grass is most worn in front of the goals and around the centre spot.</summary>
+    /// <summary>Returns how worn the grass is, from 0 to 1: most in front of the goals and around the centre spot.</summary>
     float Wear(float x, float z) => x > pitch.Length - 7 && x < pitch.Length + 1 && z < 1 ? 0.9f
         : x > pitch.Length - 13 && x < pitch.Length - 7 && z < 1 ? 0.2f
         : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;

@@ -6,7 +6,7 @@ namespace Content;
 /// <summary>The objects on and around the pitch: ball, advertising boards and benches, and the land behind the stands.</summary>
 static class PitchObjects
 {
-    /// <summary>The second one is for small-sided matches, in the middle of the same ground.</summary>
+    /// <summary>The large pitch, and one for small-sided matches in the middle of the same ground.</summary>
     static readonly Pitch[] pitches =
     [
         new("", 53, 33, 16, 20, 5.5f, 9.2f, 11, 9.15f, 3.707f, 2.5f), new("_small", 30, 20, 10, 10, 3.5f, 5, 8, 6, 2.5f, 2.2f),
@@ -129,8 +129,8 @@ static class PitchObjects
         all.Write(Path.Combine(folder, "things"));
     }
 
-    /// <summary>The roof of a bench: panes between white ribs, which rise behind the bench and bend over it. The higher a pane
-    /// is, the more sky it reflects.</summary>
+    /// <summary>Adds the roof of a bench: panes between white ribs, which rise behind the bench and bend over it. The higher a
+    /// pane is, the more sky it reflects.</summary>
     static void AddShelter(MeshBuilder all, float from, float to, float z)
     {
         const int bays = 5;
@@ -167,7 +167,7 @@ static class PitchObjects
         }
     }
 
-    /// <summary>A flat quad on the ground, one metre wide, for markings.</summary>
+    /// <summary>Writes a flat quad on the ground, one metre wide, for markings.</summary>
     static void WriteSpot(string folder)
     {
         MeshBuilder spot = new();

@@ -76,7 +76,7 @@ static class PitchTextures
         return all;
     }
 
-    /// <summary>Red: blades of grass. Green: tufts and patches. Blue: yellowish areas.</summary>
+    /// <summary>Writes the texture of the grass. Red: blades. Green: tufts and patches. Blue: yellowish areas.</summary>
     static void WriteGrassTexture(string file)
     {
         const int size = 1024;
@@ -110,7 +110,7 @@ static class PitchTextures
         });
     }
 
-    /// <summary>Twelve black pentagons and twenty white hexagons, with seams.</summary>
+    /// <summary>Writes the texture of the ball: twelve black pentagons and twenty white hexagons, with seams.</summary>
     static void WriteBallTexture(string file)
     {
         const float golden = 1.618034f;

@@ -99,7 +99,7 @@ sealed class PitchsidePeople
         for (int i = 0; i < 5; i++) AddPerson("steward", side * (6 + i * 11.5f), 42.6f, pitch, steward);
     }
 
-    /// <summary>`team`: whose colours the person wears.</summary>
+    /// <summary>Adds a person to the layout. `team`: the team whose colours the person wears; 0: none.</summary>
     void AddPerson(string model, float x, float z, float direction, Vector3 colour, int team = 0)
     {
         float shade = random.NextSingle(), size = model == "ballboy" ? 0.86f : 0.96f + 0.08f * random.NextSingle();

@@ -29,7 +29,8 @@ sealed class PitchsidePerson
     readonly Solid trunk, sleeves, trousers, everything;
     readonly List<Part> parts = [];
 
-    /// <summary>`arms`: the colour of the sleeves; null: they belong to the coat.</summary>
+    /// <summary>Models a person. `legs`, `arms`: colours of trousers and sleeves. Without `arms`, the sleeves belong to the
+    /// coat.</summary>
     public PitchsidePerson(Pose pose, Head head, Vector legs, Vector? arms = null)
     {
         this.pose = pose;
@@ -94,7 +95,7 @@ sealed class PitchsidePerson
         RoundCone(OnTrunk(0, 0.5f, 0), 0.072f, OnTrunk(0, neck - 0.05f, 0.003f), 0.066f)),
         OnTrunk(0, -0.06f, 0), Vector.Transform(-Vector.UnitY, lean));
 
-    /// <summary>Flat below, with a broad round toe.</summary>
+    /// <summary>A shoe, flat below, with a broad round toe.</summary>
     Solid Shoe()
     {
         Vector At(float x, float y, float z) => pose.Ankle + new Vector(x, y, z);

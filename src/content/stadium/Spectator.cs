@@ -18,7 +18,7 @@ sealed class Spectator
 
     enum Clothing { Shirt, Jacket, Scarf, Cap, Hat }
 
-    /// <summary>Colours for the shader `Crowd`: how much light comes from skin, from clothes and from the club's
+    /// <summary>Channel weights for the shader `Crowd`: red for the skin colour, green for the clothes, blue for the club's
     /// colour.</summary>
     static readonly Vector skin = new(1, 0, 0), cloth = new(0, 1, 0), club = new(0, 0, 1), trousers = new(0.09f, 0.09f, 0.03f);
 
@@ -133,7 +133,7 @@ sealed class Spectator
             RoundCone(new(0.13f, 0.03f, 0.42f), 0.07f, new(0.13f, -0.4f, 0.4f), 0.055f))
         : RoundCone(new(0.09f, 0, 0), 0.1f, new(0.1f, -0.5f, 0.02f), 0.075f), 0.01f);
 
-    /// <summary>Around the neck, or held up between both hands.</summary>
+    /// <summary>A scarf: around the neck, or held up between both hands.</summary>
     static Part Scarf(Activity activity, Arm left, Arm right)
     {
         if (activity == Activity.Cheer)
@@ -147,7 +147,8 @@ sealed class Spectator
             at => club * (MathF.Sin(at.Y * 62) > 0.35f ? 0.45f : 1));
     }
 
-    /// <summary>Jackets are open over a shirt in the club's colour; shirts have a collar.</summary>
+    /// <summary>Returns the colour of a point of the upper body. Jackets are open over a shirt in the club's colour; shirts have
+    /// a collar.</summary>
     static Vector Front(Clothing wears, Vector at)
     {
         if (wears == Clothing.Jacket && at.Z > 0 && MathF.Abs(at.X) < 0.02f + 0.11f * MathF.Max(0, at.Y)) return club;
@@ -155,7 +156,8 @@ sealed class Spectator
         return !collar ? cloth : wears == Clothing.Shirt ? skin : cloth * 0.6f;
     }
 
-    /// <summary>The parts of a face that are visible from the pitch: eyes, brows, the mouth, a beard.</summary>
+    /// <summary>Returns the colour of a point of the head. Of the face, eyes, brows, mouth and beard are visible from the
+    /// pitch.</summary>
     static Vector Face(Vector at, float hairShade, bool bearded)
     {
         if (at.Z > -0.03f) return skin;
@@ -166,7 +168,7 @@ sealed class Spectator
         return bearded && at.Y < 1.625f - 0.3f * MathF.Max(0, 0.03f - x) ? skin * (0.15f + 0.6f * hairShade) : skin;
     }
 
-    /// <summary>Outside of a bounding sphere, the distance to the sphere is exact enough and much cheaper.</summary>
+    /// <summary>Speeds up a solid by a bounding sphere. Outside of it, the distance to the sphere is exact enough.</summary>
     static Solid WithBounds(Solid solid, Vector middle, float radius) => at =>
     {
         float away = (at - middle).Length() - radius;

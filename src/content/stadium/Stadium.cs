@@ -108,7 +108,7 @@ sealed class Stadium
     public static bool IsOnStairs(float middle) =>
         MathF.Abs(middle - MathF.Round(middle / betweenStairs) * betweenStairs) < stairsHalf;
 
-    /// <summary>The backs of a row of seats, interrupted by the stairs.</summary>
+    /// <summary>Adds the backs of a row of seats, interrupted by the stairs.</summary>
     void AddSeats(int edge, float outwardA, float yA, float outwardB, float yB)
     {
         Vector2 left = Corner(edge, outwardA), right = Corner(edge + 1, outwardA), along = Vector2.Normalize(right - left),
@@ -123,7 +123,7 @@ sealed class Stadium
         }
     }
 
-    /// <summary>The panels of the wall in front of the first row, below a band in the club's colour.</summary>
+    /// <summary>Adds the panels of the wall in front of the first row, below a band in the club's colour.</summary>
     void AddPanels(int edge, float height)
     {
         const float before = -0.02f, width = 2.6f, joint = 0.035f;
@@ -141,7 +141,7 @@ sealed class Stadium
         }
     }
 
-    /// <summary>A strip along one side of the stadium. Its front faces the pitch or the sky.</summary>
+    /// <summary>Adds a strip along one side of the stadium. Its front faces the pitch or the sky.</summary>
     void AddStrip(int edge, float outwardA, float yA, float outwardB, float yB)
     {
         Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA),
@@ -156,7 +156,7 @@ sealed class Stadium
         AddStrip(edge, outward, low, outward, high);
     }
 
-    /// <summary>Windows of the rooms behind the last row. In a few of them the light is off.</summary>
+    /// <summary>Adds the windows of the rooms behind the last row. In a few of them the light is off.</summary>
     void AddWindows(int edge, float outward, float low, float high, Vector4 light)
     {
         const float width = 2.4f, frame = 0.14f;

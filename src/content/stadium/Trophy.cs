@@ -76,7 +76,7 @@ static class Trophy
         }
     }
 
-    /// <summary>A curved handle, thickest in the middle.</summary>
+    /// <summary>Adds a curved handle, thickest in the middle.</summary>
     static void Handle(MeshBuilder mesh, (float Half, float High)[] bow, int side)
     {
         const int sides = 12;
@@ -99,7 +99,7 @@ static class Trophy
         }
     }
 
-    /// <summary>The reflections of polished gold: two lamps, the sky above, and the dark stands.</summary>
+    /// <summary>Returns the colour of polished gold, which reflects two lamps, the sky above, and the dark stands.</summary>
     static Vector4 Shine(Vector3 normal)
     {
         Vector3 reflection = Vector3.Reflect(Vector3.UnitZ, normal);

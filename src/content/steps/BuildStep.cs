@@ -19,7 +19,8 @@ static class BuildStep
         return true;
     }
 
-    /// <summary>Includes the paths, so that moving a file also removes it from its old place in the build.</summary>
+    /// <summary>Returns a hash of the files. It includes their paths, so that moving a file also removes it from its old place in
+    /// the build.</summary>
     static string Fingerprint(string build, IEnumerable<string> files)
     {
         using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);

@@ -49,11 +49,11 @@ sealed partial class SourceCode
         return files.Where(file => folders.Contains(Path.GetDirectoryName(file)));
     }
 
-    /// <summary>Declares a type that is not inside another one: the line is not indented.</summary>
+    /// <summary>Matches the declaration of a type that is not inside another one: the line is not indented.</summary>
     [GeneratedRegex(@"^(?:\w+ )*(?:class|struct|record|enum|delegate \w+) (\w+)", RegexOptions.Multiline)]
     private static partial Regex Declaration();
 
-    /// <summary>What follows a dot is a member, except after the namespace of this tool.</summary>
+    /// <summary>Matches the names of types. A name after a dot is a member, except after the namespace of this tool.</summary>
     [GeneratedRegex(@"(?<!(?<!\bContent)\.)\b[A-Z]\w*")]
     private static partial Regex TypeName();
 }

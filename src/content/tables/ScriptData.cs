@@ -59,8 +59,8 @@ static class ScriptData
             $", name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = \"{choice.Text}\"");
     }
 
-    /// <summary>A coach's signature move: the roles that should play in it, the skill that perfects it, and how many tasks in
-    /// Moments unlock the coach.</summary>
+    /// <summary>A coach's signature move: the roles that should play in it, the skill that perfects it, and how many completed
+    /// tasks unlock the coach.</summary>
     static string Move(Config.Table table, Config.CoachTacticRoutineDefine row)
     {
         int move = row.CoachTacticRoutine[0];

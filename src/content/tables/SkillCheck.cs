@@ -63,12 +63,12 @@ static class SkillCheck
         CheckCycles(location, root, faults);
     }
 
-    /// <summary>The kind that the ID stands for. The match reads the ID and people read the name, so the two must
-    /// agree.</summary>
+    /// <summary>Returns the kind that an element's ID stands for. The match reads the ID and people read the name, so the two
+    /// must agree.</summary>
     static Enum? KindOf<T>(XElement element) where T : struct, Enum =>
         Enum.TryParse(element.Attribute("ID")?.Value, out T kind) ? kind : null;
 
-    /// <summary>An event that triggers itself again, directly or through others, would fire forever.</summary>
+    /// <summary>Reports events that trigger themselves again, directly or through others: they would fire forever.</summary>
     static void CheckCycles(string location, XElement root, Faults faults)
     {
         ILookup<string?, string?> next = root.Descendants("Event").ToLookup(

@@ -144,7 +144,7 @@ static class TableCheck
         }
     }
 
-    /// <summary>Each square metre of the pitch must belong to exactly one tile.</summary>
+    /// <summary>Checks that each square metre of the pitch belongs to exactly one tile.</summary>
     static void CheckTiles(Config.Table table, Faults faults)
     {
         if (table.MatchDefine.Find(row => row.ID == 1) is not { } pitch) return;

@@ -13,7 +13,8 @@ static class MapImage
     /// it.</summary>
     const float cameraSouth = 920, cameraAbove = 960;
 
-    /// <summary>All layers are in one image: since nothing moves, they need not be blended in every frame.</summary>
+    /// <summary>Draws the map. All layers are in one image: since nothing moves, they need not be blended in every
+    /// frame.</summary>
     public static void Run(string content, string build) =>
         Images.Write(Path.Combine(build, "ui", "League", "island"), width, height, Draw);
 

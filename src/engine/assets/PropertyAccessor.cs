@@ -115,7 +115,7 @@ sealed class PropertyAccessor
         if (info is PropertyInfo { CanWrite: false }) throw new ArgumentException($"{Name} is read-only.");
         if (info is PropertyInfo property) property.SetValue(owner, value);
         else ((FieldInfo)info!).SetValue(owner, value);
-        // A changed part of a vector: writes the whole vector back to its property.
+        // If a part of a vector was changed, writes the whole vector back to its property.
         container?.Set(owner);
     }
 

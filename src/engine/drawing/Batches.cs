@@ -14,7 +14,7 @@ static unsafe class Batches
     {
         internal RenderItem First;
         internal int Count;
-        /// <summary>Its first row in the instance table; -1: the model is drawn without it.</summary>
+        /// <summary>First row of the batch in the instance table; -1: the model is drawn without the table.</summary>
         internal int Row;
         internal Variant Variant;
     }
@@ -138,8 +138,6 @@ static unsafe class Batches
         Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);
         fixed (Vector4* start = instanceTable) Gl.BufferData(Gl.TextureBuffer, usedRows * 16, start, Gl.StreamDraw);
     }
-
-    // Drawing
 
     /// <summary>Sets the point of view. Call this also after anything else has used OpenGL.</summary>
     internal static void SetView(in CameraView newView)

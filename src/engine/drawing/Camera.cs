@@ -15,16 +15,16 @@ public sealed class Camera : Component
     public float Height { get; set; }
     /// <summary>The camera's part of the window, from 0 to 1, measured from the top left corner.</summary>
     public RectangleF View { get; set; } = new(0, 0, 1, 1);
-    /// <summary>Bit mask of the layers that it draws.</summary>
+    /// <summary>Bit mask of the layers that the camera draws.</summary>
     public int Layers { get; set; } = -1;
-    /// <summary>If set, only draws what is below this node.</summary>
+    /// <summary>If set, the camera only draws what is below this node.</summary>
     public Node? Only { get; set; }
-    /// <summary>If set, draws everything with this shader.</summary>
+    /// <summary>If set, the camera draws everything with this shader.</summary>
     public string? Shader { get; set; }
     public Texture? Target { get; set; }
-    /// <summary>The part of its image that is rendered, from 0 to 1, measured from the top left corner. Parts that something else
-    /// covers need no drawing. The rest of `Target` stays as it was, so that a large image can be rendered over several
-    /// ticks.</summary>
+    /// <summary>The part of the camera's image that is rendered, from 0 to 1, measured from the top left corner. Parts that
+    /// something else covers need no drawing. The rest of `Target` stays as it was, so that a large image can be rendered over
+    /// several ticks.</summary>
     public RectangleF RenderedArea { get; set; } = new(0, 0, 1, 1);
     /// <summary>Post-processing effects for `Target`. Each of these shaders gets the result of the one before.</summary>
     public Material[] Effects { get; set; } = [];
@@ -109,7 +109,7 @@ public sealed class Camera : Component
         return Vector3.Transform(viewPosition, Maths.Invert(ViewMatrix));
     }
 
-    /// <summary>Whether it draws models of this node.</summary>
+    /// <summary>Whether the camera draws models of this node.</summary>
     internal bool CanSee(Node node) => (Layers >> node.Layer & 1) != 0 && (Only == null || node.IsSameOrBelow(Only));
 
     protected override void OnEnable() => All.Add(this);

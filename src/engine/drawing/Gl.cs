@@ -102,7 +102,7 @@ static unsafe class Gl
 
     internal static void Set(int capability, bool isEnabled) { if (isEnabled) Enable(capability); else Disable(capability); }
 
-    /// <summary>Marks an object for deletion. Can be called from any thread, as by finalisers.</summary>
+    /// <summary>Marks an object for deletion. Can be called from any thread, such as that of finalisers.</summary>
     internal static void Release(GlObjectKind kind, uint id, int contextId)
     {
         if (id != 0) released.Enqueue((kind, id, contextId));

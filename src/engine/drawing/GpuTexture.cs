@@ -5,7 +5,7 @@ sealed unsafe class GpuTexture
 {
     internal uint Id, Framebuffer, Depth, Color;
     internal int Width, Height, Samples;
-    /// <summary>Whether a camera renders into it.</summary>
+    /// <summary>Whether a camera renders into the texture.</summary>
     internal bool IsRenderTarget;
     internal readonly int ContextId = Gl.ContextId;
 
@@ -72,7 +72,7 @@ sealed unsafe class GpuTexture
     }
 
     uint resolveFramebuffer;
-    /// <summary>Size of its renderbuffers: pooled ones may be larger than the image.</summary>
+    /// <summary>Size of the renderbuffers: pooled ones may be larger than the image.</summary>
     int bufferWidth, bufferHeight;
     /// <summary>The framebuffer for drawing over the finished image.</summary>
     internal uint FinishedFramebuffer => Samples == 0 ? Framebuffer : resolveFramebuffer;

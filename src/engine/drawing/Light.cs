@@ -9,7 +9,7 @@ public sealed class Light : Component
     /// <summary>Ambient light from above and from the ground.</summary>
     public Color Sky { get; set; } = new(0.46f, 0.5f, 0.56f, 1);
     public Color Ground { get; set; } = new(0.3f, 0.34f, 0.27f, 1);
-    /// <summary>Bit mask of the layers that it lights. Models on other layers cast no shadow.</summary>
+    /// <summary>Bit mask of the layers that the light affects. Models on other layers cast no shadow.</summary>
     public int Layers { get; set; } = -1;
     public bool Shadows { get; set; } = true;
     /// <summary>The shadow of a roof: a point x, z of the ground is sunny if `x * Shade.X + z * Shade.Y` is above

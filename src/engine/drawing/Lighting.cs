@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>The light in the image that is being rendered.</summary>
 static class Lighting
 {
-    /// <summary>For scenes without a light.</summary>
+    /// <summary>Light for scenes that have none.</summary>
     static readonly Light defaultLight = new();
     static Vector3 extraLight;
 

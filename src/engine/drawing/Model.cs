@@ -9,11 +9,12 @@ public sealed class Model : Component
     Material[] materials = [new()];
 
     public Mesh? Mesh { get; set; }
-    /// <summary>One for each part of the mesh. Models do not share them.</summary>
+    /// <summary>One material for each part of the mesh. Models do not share materials.</summary>
     public Material[] Materials { get => materials; set => materials = value.Length > 0 ? value : [new()]; }
     public Material Material { get => materials[0]; set => materials[0] = value; }
 
-    /// <summary>Bones of a skinned mesh. They determine its position; that of the model's own node is ignored.</summary>
+    /// <summary>Bones of a skinned mesh. They determine where it is drawn; the position of the model's own node is
+    /// ignored.</summary>
     public Node[] Bones { get; set; } = [];
 
     /// <summary>Below this size in pixels, the simplified mesh is drawn and casts no shadow. 0: `Quality` decides.</summary>
@@ -21,7 +22,7 @@ public sealed class Model : Component
     /// <summary>Below this size in pixels, nothing is drawn: for names that would be illegible.</summary>
     public float Least { get; set; }
 
-    /// <summary>Whether it casts a shadow on the ground.</summary>
+    /// <summary>Whether the model casts a shadow on the ground.</summary>
     public bool Casts { get; set; }
 
     Matrix4x4[]? frozenPose;
@@ -29,7 +30,7 @@ public sealed class Model : Component
     /// <summary>Keeps the current pose, whatever the bones do from now on.</summary>
     public void FreezePose() => frozenPose = [.. Bones.Select(static bone => bone.World)];
 
-    /// <summary>Follows the bones again.</summary>
+    /// <summary>Makes the model follow its bones again.</summary>
     public void UnfreezePose() => frozenPose = null;
 
     internal Matrix4x4 GetBoneTransform(int bone) => frozenPose?[bone] ?? Bones[bone].World;

@@ -27,7 +27,7 @@ public sealed class Particles : Component
     public Vector2 Life { get; set; } = new(1, 1.5f);
     public Vector2 Speed { get; set; } = new(1, 2);
     public Vector2 Size { get; set; } = new(0.1f, 0.2f);
-    /// <summary>Degrees per second.</summary>
+    /// <summary>Rotation in degrees per second, as a range.</summary>
     public Vector2 Spin { get; set; }
     /// <summary>Size at the end of a particle's life, relative to its initial size.</summary>
     public float Grow { get; set; } = 1;

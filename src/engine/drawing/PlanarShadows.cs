@@ -10,7 +10,7 @@ static unsafe class PlanarShadows
     const float softness = 0.6f;
     /// <summary>Maximum fraction of the light that one of several floodlights contributes.</summary>
     const float lampShare = 0.3f;
-    /// <summary>Grass catches a little more sunlight than a flat floor.</summary>
+    /// <summary>Sunlight on grass, relative to that on a flat floor: the blades catch a little more.</summary>
     const float grassGain = 1.36f;
 
     /// <summary>The floodlight whose shadows are being drawn; W is 0 for the sun.</summary>

@@ -105,7 +105,7 @@ static unsafe class Renderer
     /// <summary>Draws the backdrop or the sky where nothing else is.</summary>
     static void DrawBackground(Camera camera, in Viewport viewport, in CameraView view)
     {
-        // Behind everything, however close the sides of the sky box are.
+        // Draws behind everything, however close the sides of the sky box are.
         Gl.DepthRange(1, 1);
         if (camera.Backdrop != null)
         {
@@ -128,7 +128,8 @@ static unsafe class Renderer
         Batches.Draw(fullScreenQuad, material, transform);
     }
 
-    /// <summary>Post-processing: the effects read from one texture and write to the other, in turn.</summary>
+    /// <summary>Applies the camera's post-processing effects. In turn, they read from one texture and write to the
+    /// other.</summary>
     static void ApplyEffects(Camera camera, GpuTexture image)
     {
         if (camera.Effects.Length == 0) return;

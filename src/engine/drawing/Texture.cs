@@ -31,7 +31,7 @@ public sealed class Texture
     public float MipBias { get => bias; set => bias = value; }
     /// <summary>The first mipmap level that is used, however near the texture is, which makes it look out of focus.</summary>
     public float MinMipmap { get => minMipmap; set => minMipmap = value; }
-    /// <summary>Whether it repeats beyond its edges. Otherwise the colour of the edges continues.</summary>
+    /// <summary>Whether the image repeats beyond its edges. Otherwise the colour of the edges continues.</summary>
     public bool Repeats { get; set; } = true;
     /// <summary>Disables filtering: when it is enlarged, its pixels stay visible as squares.</summary>
     public bool IsPixelated { get; set; }

@@ -45,7 +45,7 @@ public static class Mixer
     /// <summary>Master volume in dB. 0: as recorded; -80: silent.</summary>
     public static float MasterVolume { get; set; }
 
-    /// <summary>Fades to a snapshot.</summary>
+    /// <summary>Fades the volumes of all groups to those of a snapshot.</summary>
     public static void FadeTo(string snapshot, float seconds)
     {
         if (!hasReadSnapshots) ReadSnapshots();

@@ -13,7 +13,7 @@ public sealed class Speaker : Component
     public float Pan { get => pan; set { pan = value; UpdateVoice(); } }
     public bool Loop { get => loop; set { loop = value; UpdateVoice(); } }
     public bool PlayOnEnable { get; set; }
-    /// <summary>The mixer sets the volume of all speakers in a group together.</summary>
+    /// <summary>Name of a group in the mixer, which sets the volume of all its speakers together.</summary>
     public string Group { get; set; } = "";
     public bool Playing => voice is { IsOver: false };
 

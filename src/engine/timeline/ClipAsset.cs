@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>A clip as it was authored: what happens, and when. It refers to nodes by their paths from the director's
+/// <summary>A clip of a timeline: defines what happens, and when. It refers to nodes by their paths from the director's
 /// node.</summary>
 public abstract class ClipAsset
 {

@@ -22,7 +22,7 @@ public class Director : Component
         }
     }
 
-    /// <summary>In seconds. Setting it skips the clips in between.</summary>
+    /// <summary>Position in the timeline, in seconds. Setting it skips the clips in between.</summary>
     public double Time
     {
         get => time;
@@ -31,7 +31,7 @@ public class Director : Component
 
     /// <summary>Time at which `Play` begins.</summary>
     public double StartTime { get; set; }
-    /// <summary>0 holds the timeline, but active clips are still updated.</summary>
+    /// <summary>Speed of playback; 1: normal. 0 holds the timeline, but active clips are still updated.</summary>
     public float Speed { get; set; } = 1;
     public bool PlayOnEnable { get; set; }
     public bool Playing { get; private set; }

@@ -54,7 +54,7 @@ public sealed class Node
         }
     }
 
-    /// <summary>An inactive node is neither drawn nor updated, nor is anything below it.</summary>
+    /// <summary>Whether the node and everything below it is drawn and updated.</summary>
     public bool Active
     {
         get => active;
@@ -86,7 +86,7 @@ public sealed class Node
         set { scale = value; InvalidateWorld(); }
     }
 
-    /// <summary>Pitch, yaw, roll in degrees.</summary>
+    /// <summary>Rotation as pitch, yaw and roll, in degrees.</summary>
     public Vector3 Angles
     {
         get => Maths.ToAngles(rotation);

@@ -37,7 +37,8 @@ public sealed class Tween
 
     public Tween Delay(float seconds) { delay = seconds; return this; }
 
-    /// <summary>`times`: -1 repeats for ever; 0 plays once, like 1. `alternates`: every second time it plays backwards.</summary>
+    /// <summary>Repeats the tween. `times`: -1 repeats for ever; 0 plays once, like 1. `alternates`: every second time it plays
+    /// backwards.</summary>
     public Tween Loop(int times, bool alternates = false)
     {
         this.times = times == 0 ? 1 : times;
@@ -45,8 +46,8 @@ public sealed class Tween
         return this;
     }
 
-    /// <summary>Stops where it is, without calling `Ended`. Releases its delegates, so that a reference to the tween does not
-    /// keep their targets in memory.</summary>
+    /// <summary>Stops the tween where it is, without calling `Ended`. Releases its delegates, so that a reference to the tween
+    /// does not keep their targets in memory.</summary>
     public void Stop()
     {
         Running = false;

@@ -10,14 +10,14 @@ public class Band : Widget
 
     public Vector3[] Points { get; set; } = [];
     public float Width { get; set; } = 0.1f;
-    /// <summary>Width at its last point; 0: the same as `Width`.</summary>
+    /// <summary>Width at the last point; 0: the same as `Width`.</summary>
     public float EndWidth { get; set; }
-    /// <summary>Whether it faces the camera, as lines in the air do.</summary>
+    /// <summary>Whether the ribbon faces the camera, as lines in the air do. Otherwise it lies flat.</summary>
     public bool Faces { get; set; }
     /// <summary>The visible part of its length, from 0 to 1: it begins at `Hidden` and ends at `Fill`.</summary>
     public float Hidden { get; set; }
     public float Fill { get; set; } = 1;
-    /// <summary>Number of dashes that it is divided into, and the fraction of each that is left out.</summary>
+    /// <summary>Number of dashes, and the fraction of each that is left out.</summary>
     public int Pieces { get; set; } = 1;
     public float Gap { get; set; }
     public Texture? Texture { get; set; }
@@ -28,7 +28,7 @@ public class Band : Widget
         set => Texture = (source = value) == "" ? null : Assets.Load<Texture>(value);
     }
 
-    /// <summary>Number of straight segments to draw it with.</summary>
+    /// <summary>Number of straight segments from which the ribbon is drawn.</summary>
     protected virtual int Steps => Points.Length - 1;
 
     protected virtual (Vector3 At, Vector3 Along) GetPoint(float part)

@@ -21,7 +21,7 @@ public class Canvas : Widget
     /// <summary>Pixels of the window per design pixel.</summary>
     public static float PixelScale => MathF.Min(App.Width / MinSize.X, App.Height / MinSize.Y) * Zoom;
 
-    /// <summary>Above 1, everything is larger and closer together.</summary>
+    /// <summary>Scale of all widgets. Above 1, they are larger and closer together.</summary>
     public static float Zoom { get; set; } = 1;
 
     internal static Canvas[] InOrder =>

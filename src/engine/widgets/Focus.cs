@@ -3,7 +3,7 @@ using System.Drawing;
 namespace Engine;
 
 /// <summary>Keyboard focus: the widget that Enter clicks. Arrow keys and gamepad move the focus, the mouse takes it along, and a
-/// highlight is drawn behind the widget. It can only reach what a click can reach: nothing that is hidden, disabled or
+/// highlight is drawn behind the widget. The focus can only reach what a click can reach: nothing that is hidden, disabled or
 /// covered.</summary>
 public static class Focus
 {

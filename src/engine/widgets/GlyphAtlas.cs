@@ -22,7 +22,7 @@ static class GlyphAtlas
     static int x, y, rowHeight;
 
     internal static Texture Atlas => atlas ??= new(atlasSize, atlasSize) { HasMipmaps = false, Repeats = false };
-    /// <summary>Incremented when the atlas was full and has been cleared.</summary>
+    /// <summary>Counts how often the atlas was full and had to be cleared. Glyphs from before are then invalid.</summary>
     internal static int Generation { get; private set; }
 
     internal static void Preload() => _ = SKTypeface.Default;

@@ -7,7 +7,8 @@ public class Image : Widget
 {
     string source = "";
 
-    /// <summary>"ui://Match/ball" or a path. Loaded at once; sets the widget's size if it has none.</summary>
+    /// <summary>Name of the image: "ui://Match/ball" or a path. It is loaded at once, and sets the widget's size if that is
+    /// 0.</summary>
     public string Source
     {
         get => source;
@@ -15,7 +16,7 @@ public class Image : Widget
         {
             source = value;
             Texture = value == "" ? null : Assets.Load<Texture>(value);
-            // Otherwise filtering would add a thin line from the opposite edge to soft edges.
+            // If the image repeated, filtering would add a thin line from the opposite edge to soft edges.
             if (Texture != null) Texture.Repeats = false;
             if (Size == default && Texture is { } loaded) Size = new(loaded.Width, loaded.Height);
         }

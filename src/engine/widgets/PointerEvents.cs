@@ -8,7 +8,7 @@ public sealed class Pointer
     internal Vector2 Start;
     internal double PressTime;
     internal Node? Pressed;
-    /// <summary>The scroll area that it drags.</summary>
+    /// <summary>The scroll area that the pointer drags.</summary>
     internal Widget? Dragged;
 
     /// <summary>0: the mouse; otherwise a finger.</summary>
@@ -17,15 +17,14 @@ public sealed class Pointer
     /// suddenly pressed elsewhere.</summary>
     public bool IsFinger { get; internal set; }
     internal int RestingTicks;
-    /// <summary>Distance moved since the last tick, and whether the focus does not yet follow the pointer to what is under
-    /// it.</summary>
+    /// <summary>Distance moved since the last tick, and whether the widget under the pointer has yet to get the focus.</summary>
     internal float Distance;
     internal bool IsFocusPending;
-    /// <summary>In pixels of the window, from its top left corner.</summary>
+    /// <summary>Position in pixels of the window, from its top left corner.</summary>
     public Vector2 Screen { get; internal set; }
     public PointerStep Step { get; internal set; }
     public Node? Hovered { get; internal set; }
-    /// <summary>Gets all events until `Up`. A handler can set it.</summary>
+    /// <summary>The node that gets all events until `Up`. A handler can change it.</summary>
     public Node? Target { get; set; }
     public bool Held { get; internal set; }
 }

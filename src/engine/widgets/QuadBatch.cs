@@ -20,7 +20,7 @@ static unsafe class QuadBatch
     static bool hasGray;
     static Matrix4x4 projection;
 
-    /// <summary>Position of the camera that is being rendered: lines in the air face it.</summary>
+    /// <summary>Position of the camera whose image is being rendered. Lines in the air face it.</summary>
     internal static Vector3 Eye { get; private set; }
 
     const string vertex = """

@@ -5,7 +5,8 @@ namespace Engine;
 /// milliseconds.</summary>
 public sealed class Shade : Widget
 {
-    /// <summary>Steps per slope. Where both gradients change, this comes close enough to drawing one over the other.</summary>
+    /// <summary>Steps into which each slope of a gradient is divided. With these, a single layer looks nearly like two gradients
+    /// drawn over each other.</summary>
     const int steps = 4;
 
     float[] across = [], down = [];

@@ -12,7 +12,7 @@ public partial class Text
     /// <summary>Whether all of the text is selected: typing replaces it. The first click into the text keeps the
     /// selection.</summary>
     public bool Marked { get => isMarked; set => isMarked = keepsSelection = value; }
-    /// <summary>Shows dots instead of the text.</summary>
+    /// <summary>Whether dots are shown instead of the text.</summary>
     public bool Secret { get; set; }
     /// <summary>Maximum number of characters.</summary>
     public int Longest { get; set; } = 60;
@@ -76,7 +76,7 @@ public partial class Text
             if ((layout.Letters[i].At.X + layout.GetEnd(i)) / 2 < at) caret = NextIndex(caret);
     }
 
-    // Characters above U+FFFF consist of two `char` values.
+    // Index of the previous or next character. Characters above U+FFFF consist of two `char` values.
     int PreviousIndex(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
     int NextIndex(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
 

@@ -34,9 +34,9 @@ public partial class Text : Widget
 
     public float FontSize { get => fontSize; set => SetFormat(ref fontSize, value); }
     public bool Bold { get => bold; set => SetFormat(ref bold, value); }
-    /// <summary>Ignores colour tags, for text written by other users.</summary>
+    /// <summary>Whether colour tags are ignored, for text written by other users.</summary>
     public bool OneColor { get => oneColor; set => SetFormat(ref oneColor, value); }
-    /// <summary>`null`: the default font.</summary>
+    /// <summary>Font of the text; `null`: the default one.</summary>
     public Font? Font { get; set; }
     public Align Align { get => align; set => SetFormat(ref align, value); }
     /// <summary>Colour of an outline around the letters.</summary>

@@ -20,7 +20,7 @@ sealed class TextLayout(Text widget)
     static readonly List<(int First, float Width)> lines = [];
     /// <summary>Position of the next letter, and of the last space in the line.</summary>
     static float nextX, spaceX;
-    /// <summary>Index of the letter after that space; -1: none.</summary>
+    /// <summary>Index of the letter after the last space in the line; -1: none.</summary>
     static int afterSpace;
 
     internal readonly List<Letter> Letters = [];
@@ -61,7 +61,7 @@ sealed class TextLayout(Text widget)
         bool wraps = area.X > 0 && area.Y >= lineHeight * 1.9f;
         FillLines(wraps ? area.X : float.MaxValue);
         AlignLetters(area, widgetSize.X / unit, above, lineHeight);
-        // Its own letters may have filled the atlas and cleared it: then the text is laid out again.
+        // The text's own letters may have filled the atlas, which was then cleared: in that case, lays the text out again.
         if (atlasGeneration == GlyphAtlas.Generation) return;
         atlasGeneration = GlyphAtlas.Generation;
         Invalidate();

@@ -27,7 +27,7 @@ public sealed class UGUIColorSelector : UGUISelector
 
     public override int Count => color.Length;
 
-    /// <summary>An index without a look is ignored.</summary>
+    /// <summary>Index of the current look. Setting an index that has no look does nothing.</summary>
     public override int index
     {
         get => _index;

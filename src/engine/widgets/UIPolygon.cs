@@ -3,12 +3,12 @@ namespace Engine;
 /// <summary>An invisible widget that is only hit inside a polygon.</summary>
 public sealed class UIPolygon : Widget
 {
-    /// <summary>Vertices in order around it, in pixels from the top left corner.</summary>
+    /// <summary>Vertices of the polygon in order, in pixels from the top left corner of the widget.</summary>
     public Vector2[] polygon { get; set; } = [];
 
     public UIPolygon() => Hit = IsInside;
 
-    /// <summary>A point is inside if a line from it to the right crosses an odd number of edges.</summary>
+    /// <summary>Whether a point is inside the polygon: then a line from it to the right crosses an odd number of edges.</summary>
     bool IsInside(Vector2 point)
     {
         bool inside = false;

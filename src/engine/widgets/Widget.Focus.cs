@@ -5,15 +5,15 @@ public partial class Widget
 {
     Vector2 scroll;
 
-    /// <summary>False: neither the widget nor anything below it can be reached with keys or gamepad. The mouse still
-    /// works.</summary>
+    /// <summary>Whether the widget and everything below it can be reached with keys or gamepad. The mouse reaches them in any
+    /// case.</summary>
     public bool Focusable { get; set; } = true;
     /// <summary>Whether a highlight is drawn behind the widget while it has the focus. Otherwise it shows the focus
     /// itself.</summary>
     public bool Plated { get; set; } = true;
-    /// <summary>Called when it gets the focus.</summary>
+    /// <summary>Called when the widget gets the focus.</summary>
     public Action? Entered { get; set; }
-    /// <summary>Called when left (-1) or right (1) is pressed on it; the focus stays.</summary>
+    /// <summary>Called when left (-1) or right (1) is pressed while the widget has the focus, which then stays there.</summary>
     public Action<int>? Turned { get; set; }
 
     /// <summary>Whether the widget has the focus. If this is set before its panel is visible, the widget gets the focus as soon

@@ -13,7 +13,7 @@ public partial class Widget : Component
     string title = "", icon = "";
     bool? isInsideWidget;
 
-    /// <summary>Position of its pivot from the parent's top left corner, y down.</summary>
+    /// <summary>Position of the widget's pivot, relative to the top left corner of its parent, y down.</summary>
     public Vector2 At
     {
         get
@@ -48,20 +48,20 @@ public partial class Widget : Component
         }
     }
 
-    /// <summary>When the parent grows, the fraction of that by which the widget moves: 1,0 keeps it at the right edge of a wider
+    /// <summary>The fraction of its parent's growth by which the widget moves: 1,0 keeps it at the right edge of a wider
     /// screen.</summary>
     public Vector2 Anchor { get; set; }
-    /// <summary>When the parent grows, the fraction of that by which the widget grows.</summary>
+    /// <summary>The fraction of its parent's growth by which the widget grows.</summary>
     public Vector2 Stretch { get; set; }
     public float Alpha { get; set; } = 1;
-    /// <summary>Ignores the alpha of its parents.</summary>
+    /// <summary>Whether the alpha of the parents is ignored.</summary>
     public bool OwnAlpha { get; set; }
     public Color Color { get; set; } = Color.One;
     public bool Visible { get; set; } = true;
     public bool Touchable { get; set; } = true;
     public bool Gray { get; set; }
     public bool Selected { get; set; }
-    /// <summary>Hides whatever extends beyond its edges.</summary>
+    /// <summary>Whether everything that extends beyond the widget's edges is hidden.</summary>
     public bool Clips { get; set; }
     public string ClickSound { get; set; } = "";
     /// <summary>Sound of widgets that have no `ClickSound` of their own.</summary>
@@ -122,7 +122,7 @@ public partial class Widget : Component
     internal Pages? FindPages(string name) => pages?.Find(group => group.Title == name);
     internal void AddPages(Pages made) => (pages ??= []).Add(made);
 
-    /// <summary>Converts pixels of the window to pixels from its own top left corner, y down.</summary>
+    /// <summary>Converts pixels of the window to pixels from the widget's top left corner, y down.</summary>
     public Vector2 ToLocal(Vector2 screen)
     {
         Vector2 corner = CanvasOrigin;
@@ -131,7 +131,7 @@ public partial class Widget : Component
         return new(local.X + pivot.X * size.X, pivot.Y * size.Y - local.Y);
     }
 
-    /// <summary>Converts pixels from its own top left corner to pixels of the window.</summary>
+    /// <summary>Converts pixels from the widget's top left corner to pixels of the window.</summary>
     public Vector2 ToScreen(Vector2 local)
     {
         Vector2 corner = CanvasOrigin;
@@ -140,7 +140,8 @@ public partial class Widget : Component
         return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
     }
 
-    /// <summary>Offset from the top left corner of its canvas to the pivot, which is the origin for everything on it.</summary>
+    /// <summary>Offset from the top left corner of the widget's canvas to the canvas's pivot, which is the origin of all
+    /// positions on it.</summary>
     Vector2 CanvasOrigin => Node.FindUpwards<Canvas>() is { } canvas ? canvas.Pivot * canvas.Size : default;
 
     /// <summary>Returns the position of a point in the scene, for widgets that are part of it.</summary>
@@ -149,7 +150,7 @@ public partial class Widget : Component
     internal bool Contains(Vector2 local) =>
         Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
-    /// <summary>Whether it takes pointer events without a handler for them.</summary>
+    /// <summary>Whether the widget takes pointer events without having a handler for them.</summary>
     internal virtual bool BlocksPointer => CanScroll;
 
     protected override void OnCreate()
@@ -221,7 +222,7 @@ public partial class Widget : Component
         }
     }
 
-    /// <summary>Follows the growth of its parent.</summary>
+    /// <summary>Moves and enlarges the widget after its parent has grown, by `Anchor` and `Stretch`.</summary>
     internal void FollowGrowth(Vector2 growth)
     {
         if (Anchor != default) At += growth * Anchor;
