@@ -28,7 +28,7 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 -- 1 if an episode of the story is waiting, 0 if not, -1 while the club is still loading.
 function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
-    return Club.now and not Game.next and not Matches.episode and Story.Waiting() > 0 and 1 or 0
+    return Club.now and not Game.next and not CurrentMatch.episode and Story.Waiting() > 0 and 1 or 0
 end
 function Game.GetStoryAssetList() return { "Story" .. Episode.Story(Game.coming or Story.Waiting()) } end
 function Game.EnterSceneMainPre() end
@@ -41,8 +41,8 @@ function Game.EnterSceneMain()
     if not Club.now then return Screen.Open("NewClub") end
     MenuStage.SetClubColor(Club.Colour())
     -- An episode continues after its match.
-    local episode = Matches.episode
-    Matches.episode = nil
+    local episode = CurrentMatch.episode
+    CurrentMatch.episode = nil
     if episode then
         Episode.goals = episode.goals
         return Game.TellStory(episode.number, episode.talk)
@@ -113,7 +113,7 @@ function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
 function Game.InitMatchTeamData()
     LuaHelper.GetSoundManager():CloseBacksound()
     Screen.Cover("MatchLoading")
-    Matches.Teams()
+    CurrentMatch.CreateTeams()
 end
 
 -- On the pitch, taps control players and have no click effect. The panels shown after the match are loaded already, because the
@@ -149,11 +149,11 @@ function Game.ChangeTeamData() end
 -- The line-up of a club, by its row, for one side of the match. A club can't play against itself: the next one takes its place.
 function Game.CreateNPCTeamData(id, side)
     if not Squads[id] then return end
-    local other = Matches.sides and Matches.sides[2 - side]
+    local other = CurrentMatch.teams and CurrentMatch.teams[2 - side]
     if other and other.club == id then id = id % #Squads + 1 end
-    local team = ClubLineUp.Team(Matches.Shaped(MatchTeams.Of(id)), side)
+    local team = ClubLineUp.Team(CurrentMatch.UseLessonFormation(MatchTeams.Of(id)), side)
     -- The best player of the match is then not one of the user's own.
-    if side == 0 then Matches.leadsOtherClub = true end
+    if side == 0 then CurrentMatch.leadsOtherClub = true end
     return team
 end
 

@@ -1,12 +1,9 @@
--- The kind of the current match, for the C# code.
+-- Answers questions of the C# code about the kind of the current match. The match itself is in CurrentMatch.lua.
 local MatchModule = {}
-
--- One of the kinds listed in MatchKinds.lua; nil outside of matches.
-MatchModule.Kind = nil
 
 local function Is(...)
     for _, kind in ipairs { ... } do
-        if MatchModule.Kind == kind then return true end
+        if CurrentMatch.kind == kind then return true end
     end
     return false
 end
@@ -36,11 +33,11 @@ function MatchModule.GetMoveCoach(name)
     end
 end
 
--- The user is back in the menus.
-function MatchModule.InitMatch() MatchModule.Kind = nil end
+-- Called when the user is back in the menus.
+function MatchModule.InitMatch() CurrentMatch.kind = nil end
 -- A match has ended at this minute. Simulates the rest if the story needs the final score.
 function MatchModule.SimGameDataEx(minute, skipType)
-    if skipType == 1 and Matches.sides then MatchResult.SimulateRest(minute) end
+    if skipType == 1 and CurrentMatch.teams then MatchResult.SimulateRest(minute) end
 end
 
 return MatchModule

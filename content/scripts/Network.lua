@@ -91,7 +91,7 @@ function Network.OnCSGetTeamData() LuaHelper.GetMainManager():DispatchTeamData({
 -- At 100 everything is loaded, and the match begins. Against a friend, the server first waits for both.
 function Network.CSMatchLoading(_, mark, _, _, sends)
     MatchLoading.mark = mark
-    if mark == 100 and not sends then Matches.Ready() end
+    if mark == 100 and not sends then CurrentMatch.EnterPitch() end
 end
 
 function Network.MatchEventNotify() end

@@ -154,14 +154,14 @@ function Sample.Show(club, screen)
     MenuStage.SetClubColor(Club.Colour())
     local name, thing = screen:match("^(%S+)%s*(.*)$")
     Screen.Close()
-    if name == "MatchLoading" then Matches.coming = { Club.now, Matches.Guests(14) } end
+    if name == "MatchLoading" then CurrentMatch.preview = { Club.now, CurrentMatch.PreviewOf(14) } end
     if name == "MacthReady" then
         Sample.Teams()
         -- The shirts that the teams have once a match has been loaded.
         for side = 0, 1 do
             LuaHelper.GetMatchDataManager():GetTeamData(side):SetTeamShirtData(LuaHelper.GetMatchSetting():GetTeamShirtID(side))
         end
-        return Matches.Ready()
+        return CurrentMatch.EnterPitch()
     end
     if name == "Result" then thing = Report(thing == "cup" and thing or "league") end
     -- Skips the film that introduces the player.
@@ -195,11 +195,11 @@ function Sample.Choose(...) Club.now.eleven.moves = { ... } end
 -- Creates the teams for a kind of match, with one of these clubs or the current one.
 function Sample.Teams(kind, number, club)
     if club then clubs[club]() end
-    MatchModule.Kind, Matches.number, Academy.man = kind or "league", number, Club.now.men[3]
+    CurrentMatch.kind, CurrentMatch.number, Academy.man = kind or "league", number, Club.now.men[3]
     -- The season may be over.
-    if MatchModule.Kind == "league" and Season.IsOver() then Club.NextSeason() end
+    if CurrentMatch.kind == "league" and Season.IsOver() then Club.NextSeason() end
     LuaHelper.GetMatchSetting():SetMatchDefine(MatchKinds.Get("define"))
-    Matches.Teams()
+    CurrentMatch.CreateTeams()
 end
 
 -- The last word may name a club.

@@ -73,12 +73,8 @@ function FriendMatch.Start(answer)
     current, result = answer, nil
     -- After a restart, the club has not been loaded yet.
     if not Club.now then ClubStorage.Load() end
-    MatchModule.Kind = "friend"
-    Matches.coming = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
-    -- Clears what was set for the last match.
-    LuaHelper.GetMatchSetting():SetMatchDefine(0)
-    LuaHelper.GetMatchSetting():SetMatchDefine(current.define)
-    LuaHelper.GetMatchSetting():SetOnlineSync(true)
+    CurrentMatch.Prepare("friend", nil, answer.define):SetOnlineSync(true)
+    CurrentMatch.preview = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
     -- A user who reconnects does not see the menus first.
     LuaHelper.SendMessageCommand(NotiConst.Login_Close)
     LuaHelper.GetMainManager():LoadSceneBattle(current.side, 100, current.auto, current.seed)
@@ -88,7 +84,7 @@ end
 function FriendMatch.KickOff()
     if not current or current.over or not MatchModule.IsOnline() then return end
     current.begun = true
-    Matches.Ready()
+    CurrentMatch.EnterPitch()
 end
 
 -- The friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
@@ -96,11 +92,11 @@ function FriendMatch.SetRivalAway(away, wait)
     if current then LuaHelper.GetMainManager():SetDelayMode(1 - current.side, away and 2 or 0, 0, wait) end
 end
 
--- The home team is the same on both machines. In `Matches.sides`, the user's own team comes first, as in other matches.
+-- The home team is the same on both machines. In `CurrentMatch.teams`, the user's own team comes first, as in other matches.
 function FriendMatch.InitTeams()
     local home, away = ReadTeams(current.lineups[1], current.lineups[2])
     LuaHelper.GetMatchDataManager():InitMatchTeamData(home, away)
-    Matches.sides = current.side == 0 and { home, away } or { away, home }
+    CurrentMatch.teams = current.side == 0 and { home, away } or { away, home }
 end
 
 function FriendMatch.Side() return current.side end
@@ -186,11 +182,11 @@ function FriendMatch.HandleResult(answer)
     if answer.kind ~= 0 and not current.begun then
         answer.rival, answer.side, answer.seed = current.rival, current.side, current.seed
         table.insert(missed, answer)
-        return isBusy or Matches.Leave("Online")
+        return isBusy or CurrentMatch.Leave("Online")
     end
     if answer.why ~= "" and not isBusy then Dialog.ShowTip(reasons[answer.why] or "OnlineGone") end
     -- The match never began.
-    if answer.kind == 0 then return isBusy or Matches.Leave("Online") end
+    if answer.kind == 0 then return isBusy or CurrentMatch.Leave("Online") end
     if answer.counts and Club.now then CountResult(answer, current.side, current.rival.user, current.seed) end
 end
 

@@ -82,9 +82,9 @@ local kinds = {
 
 -- A field of the current match. Nil outside of matches.
 function MatchKinds.Get(field)
-    local kind = kinds[MatchModule.Kind]
+    local kind = kinds[CurrentMatch.kind]
     local value = kind and kind[field]
-    if type(value) == "function" then return value(Matches.number) end
+    if type(value) == "function" then return value(CurrentMatch.number) end
     return value
 end
 

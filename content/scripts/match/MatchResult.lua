@@ -49,7 +49,8 @@ function MatchResult.Apply(kind, own, other, records, left, penalties)
     local lead = own == other and penalties or own - other
     local news = { lead = lead, won = lead > 0, learnt = {}, banned = {} }
     if kind == "moment" then
-        news.tasks = left and 0 or Moments.CountTasks(Matches.number, own, other, Matches.report and Matches.report.tasks)
+        local tasks = CurrentMatch.report and CurrentMatch.report.tasks
+        news.tasks = left and 0 or Moments.CountTasks(CurrentMatch.number, own, other, tasks)
     end
     if kind ~= "league" and kind ~= "cup" then return news end
     news.left = left
@@ -70,8 +71,8 @@ end
 function MatchResult.SimulateRest(minute)
     local duration, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
-    local random = Random.New(Club.now.season.seed, Story.Played(), Matches.number, minute)
-    local own, other = Player.MeanStrength(Matches.sides[1].men), Player.MeanStrength(Matches.sides[2].men)
+    local random = Random.New(Club.now.season.seed, Story.Played(), CurrentMatch.number, minute)
+    local own, other = Player.MeanStrength(CurrentMatch.teams[1].men), Player.MeanStrength(CurrentMatch.teams[2].men)
     local goals = {}
     for side, scored in ipairs { Season.SimulateScore(random, own, other) } do
         for _ = 1, scored do table.insert(goals, { side = side - 1, minute = random:Integer(1, duration) }) end
@@ -127,26 +128,26 @@ end
 
 -- Continues the story: after the first match, or with the rest of an episode.
 local function ContinueStory(kind, own, other)
-    local number, story = Matches.number, Club.now.story
+    local number, story = CurrentMatch.number, Club.now.story
     if kind == "first" then story.next = math.max(story.next, 2) end
     if kind ~= "story" then return end
-    local boyGoals = Matches.report and Matches.report.boy or 0
+    local boyGoals = CurrentMatch.report and CurrentMatch.report.boy or 0
     local won = number == 3 and own.goals > other.goals or number == 2 and boyGoals > 0
-    Matches.episode = { number = number, talk = Episode.After(number, won) }
+    CurrentMatch.episode = { number = number, talk = Episode.After(number, won) }
 end
 
 -- Called after full time. Changes are saved before they are shown. `given`: a team has given up, which counts as lost, with its
 -- `reason`. `home` and `away`: what each team did; by default taken from the match, which still exists.
 function MatchResult.Finish(given, reason, home, away)
-    local kind, played = MatchModule.Kind, LuaHelper.GetMatchDataManager()
+    local kind, played = CurrentMatch.kind, LuaHelper.GetMatchDataManager()
     -- The user may have been the away team, as a friend's guest, or have led the reserves.
     local side = played:GetMySideID()
     local own, other = home or TeamReport.Get(0), away or TeamReport.Get(1)
     if side == 1 then own, other = other, own end
     -- After a restart, the club may still be loading.
-    if not own or not Club.now then return Matches.Leave("Home") end
+    if not own or not Club.now then return CurrentMatch.Leave("Home") end
     -- Ending a practice match early has no consequences.
-    if (kind == "practice" or kind == "friendly") and given then return Matches.Leave(MatchKinds.Get("screen")) end
+    if (kind == "practice" or kind == "friendly") and given then return CurrentMatch.Leave(MatchKinds.Get("screen")) end
     if kind == "drill" then return Academy.Drilled(given) end
     local left = false
     if kind == "friend" then FriendMatch.ApplyResult(own, other)
@@ -159,11 +160,11 @@ function MatchResult.Finish(given, reason, home, away)
     news.given = left or given and own.goals <= other.goals
     ContinueStory(kind, own, other)
     ClubStorage.Save()
-    local best = Club.Player(not left and not Matches.leadsOtherClub and own.best or 0)
+    local best = Club.Player(not left and not CurrentMatch.leadsOtherClub and own.best or 0)
     if best then Home.best = best.id end
     Screen.Open("Result", {
         own = ShownTeam(own, played:GetUserTeamName(), Club.now.slot),
-        other = ShownTeam(other, played:GetTeamData(1 - side).Name, Matches.sides[2].club),
+        other = ShownTeam(other, played:GetTeamData(1 - side).Name, CurrentMatch.teams[2].club),
         -- The statistics of the first match only make sense for a whole one.
         figures = not (kind == "first" and given) and Figures(side) or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },

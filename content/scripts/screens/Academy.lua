@@ -99,7 +99,7 @@ function Academy:Drill(ability)
     if self.man.role == 1 or not drills[ability] then return self:Train(ability) end
     if not Player.CanTrain(self.man, ability) then return Dialog.ShowTip("LearntAll") end
     self.drill = ability
-    Matches.Begin("drill", drills[ability])
+    CurrentMatch.Begin("drill", drills[ability])
 end
 
 -- Puts the trainee in the position that the drill needs.
@@ -117,7 +117,7 @@ function Academy.Drilled(given)
         Academy.grown, Academy.learnt = Club.Train(Academy.man, Academy.drill, goals > 0 and 5 or 4)
         ClubStorage.Save()
     end
-    Matches.Leave("Academy")
+    CurrentMatch.Leave("Academy")
 end
 
 function Academy:Train(ability)
@@ -157,7 +157,7 @@ function Academy:Hints()
         { key = "D", pad = "RT", text = "HintWithout", call = function() self:Train(self:Chosen()) end },
         { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
-        { key = "F", pad = "Back", text = "HintFriendly", call = function() Matches.Begin("friendly") end },
+        { key = "F", pad = "Back", text = "HintFriendly", call = function() CurrentMatch.Begin("friendly") end },
         { key = "G", pad = "LT", text = "HintGuides", call = function()
             Club.now.seen = {}
             Screen.Open("Home")

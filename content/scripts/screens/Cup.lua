@@ -42,7 +42,7 @@ function Cup:Rounds()
     list.Count = #rounds
     local play = ui:Find(Widget, "cup/play")
     play.Visible = open
-    play.Clicked = function() Matches.Begin("cup") end
+    play.Clicked = function() CurrentMatch.Begin("cup") end
     if open then play.Focused = true end
     PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), Season.IsCupWon() and "trophy" or "ball")
 end
@@ -68,7 +68,7 @@ end
 -- Starts the moment that is selected in the list.
 function Cup:Begin()
     self.last, self.tries = self.ui:Find(ListView, "moments/list").Selected, true
-    Matches.Begin("moment", self.last + 1)
+    CurrentMatch.Begin("moment", self.last + 1)
 end
 
 function Cup:Moment(number)

@@ -200,8 +200,8 @@ function Episode:CheckClose()
     -- A player found by the scout is presented after the episode.
     if self.talk then return Screen.Open(first and now.scout and "Card" or "Home") end
     if number == 1 then
-        if first then Matches.Begin("first") else Screen.Open("Story") end
-    else Matches.Begin("story", number) end
+        if first then CurrentMatch.Begin("first") else Screen.Open("Story") end
+    else CurrentMatch.Begin("story", number) end
 end
 
 -- The conversation after the match of an episode.
@@ -213,7 +213,7 @@ function Episode:Hide()
     MenuStage.ShowCrowd(false)
     self.stage:Close()
     -- No music on the way into the match.
-    if not MatchModule.Kind then Game.Music() end
+    if not CurrentMatch.kind then Game.Music() end
     for _, actor in ipairs(self.actors) do PlayerModels.Clear(actor.image) end
     local main = LuaHelper.GetMainManager()
     if alive(main) then main:EnterGloryUnLoadAtals() end

@@ -113,7 +113,7 @@ function League:Play()
         -- Only once, and not if the user has opened something else in the meantime.
         if self.skip ~= Begin then return end
         self.skip = nil
-        Matches.Begin("league")
+        CurrentMatch.Begin("league")
     end
     self.skip = Begin
     IslandMap:Travel(Season.Fixture(), Begin)

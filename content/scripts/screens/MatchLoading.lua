@@ -13,11 +13,11 @@ end
 
 -- Shows both teams as soon as they are known. On the way back to the menus there are none.
 function MatchLoading:Sides(ui)
-    local sides = Matches.coming
+    local sides = CurrentMatch.preview
     ui:Find(Widget, "sides").Visible = sides ~= nil
     if not sides then return end
     -- Both friends see the same colours. The user's team comes first here, but may be the away team.
-    local home = MatchModule.Kind == "friend" and FriendMatch.Side() == 1 and 2 or 1
+    local home = CurrentMatch.kind == "friend" and FriendMatch.Side() == 1 and 2 or 1
     local worn = TeamLook.Meet(sides[home].shirts, sides[3 - home].shirts)
     for i, side in ipairs(sides) do
         ui:Find(Text, "sides/name" .. i).Value = side.name

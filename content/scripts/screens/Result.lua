@@ -88,7 +88,7 @@ end
 
 -- Keys pressed just after the final whistle were still meant for a pass or a shot.
 function Result:Leave(screen)
-    if not self.fresh then Matches.Leave(screen) end
+    if not self.fresh then CurrentMatch.Leave(screen) end
 end
 
 function Result:Back()

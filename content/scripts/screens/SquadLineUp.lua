@@ -430,7 +430,7 @@ function SquadLineUp:Hints()
         LineUp.PickStrongest()
         self:Changed()
     end })
-    table.insert(hints, { key = "P", pad = "Y", text = "HintTryIt", call = function() Matches.Begin("practice") end })
+    table.insert(hints, { key = "P", pad = "Y", text = "HintTryIt", call = function() CurrentMatch.Begin("practice") end })
     return hints
 end
 

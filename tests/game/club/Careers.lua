@@ -83,14 +83,14 @@ end
 
 -- Checks the texts that the match shows in its captions: the competition, and the coach of each tactic routine.
 local function CheckNames(kind)
-    MatchModule.Kind = kind
+    CurrentMatch.kind = kind
     local name = MatchModule.GetMatchName()
     if not name or name:find("NoDefine") then Fail("a match of the %s is called %s", kind, tostring(name)) end
     for move in pairs(Moves) do
         local coach = MatchModule.GetMoveCoach("Move" .. move)
         if not coach or coach:find("NoDefine") then Fail("the coach of move %d is called %s", move, tostring(coach)) end
     end
-    MatchModule.Kind = nil
+    CurrentMatch.kind = nil
 end
 
 -- How users play, fitted to some 600 matches that were actually played. `goals`: of both teams together. `edge`: a user's mean

@@ -25,11 +25,11 @@ function Played.Next(i)
     local other = kind == "cup" and Season.CupOpponent() or Season.Fixture().other
     -- Every second user follows the scout's advice.
     Manager.Prepare(other, i % 2 == 0)
-    MatchModule.Kind = kind
-    Matches.Teams()
+    CurrentMatch.kind = kind
+    CurrentMatch.CreateTeams()
     local ours, theirs = LineUp.Strength(), Season.Strength(other)
     return MatchKinds.Get("define"), MatchLevel.Get(settings.AILevel, theirs), kind, ours - theirs,
-        #Matches.sides[1].answers - #Matches.sides[2].answers
+        #CurrentMatch.teams[1].answers - #CurrentMatch.teams[2].answers
 end
 
 function Played.Teams()

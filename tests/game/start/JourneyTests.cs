@@ -348,7 +348,7 @@ public sealed class JourneyTests : CleanInstallTest
 
         Util.CallMethod("Screen", "Open", "Academy");
         WaitUntil(() => Screen == "Academy", "The academy did not open.");
-        Util.CallMethod("Matches", "Begin", "drill", 14);
+        Util.CallMethod("CurrentMatch", "Begin", "drill", 14);
         // A drill has no opponent: two clubs without crests and colours would be white.
         Widget? sides = null;
         WaitUntil(() =>
@@ -364,7 +364,7 @@ public sealed class JourneyTests : CleanInstallTest
         WaitUntil(() => Screen == "Academy", "The game did not return to the academy.");
 
         // A cutscene can end a match, too.
-        Util.CallMethod("Matches", "Begin", "practice");
+        Util.CallMethod("CurrentMatch", "Begin", "practice");
         PressEnterUntil("MacthReady");
         WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The practice match did not start.");
         Track cutscene = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
@@ -381,7 +381,7 @@ public sealed class JourneyTests : CleanInstallTest
         await FoundClub();
         foreach (var (kind, number, side) in new[] { ("moment", 3, 0), ("friendly", 0, 1) })
         {
-            Util.CallMethod("Matches", "Begin", kind, number);
+            Util.CallMethod("CurrentMatch", "Begin", kind, number);
             PressEnterUntil("MacthReady");
             WaitUntil(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, $"The {kind} has no lesson.");
             Launch launch = Launch.Instance!;
@@ -402,7 +402,7 @@ public sealed class JourneyTests : CleanInstallTest
             WaitUntil(() => Screen == "Result", $"The result of the {kind} was not shown.");
             // The result names the team that the user has selected.
             Assert.Equal(own, App.Root.All<Text>().First(text => text.Node.Name == "name1").Value);
-            Util.CallMethod("Matches", "Leave", "Academy");
+            Util.CallMethod("CurrentMatch", "Leave", "Academy");
             WaitUntil(() => Screen == "Academy", $"The {kind} did not lead back to the academy.");
         }
         Assert.True(errors.Count == 0, string.Join('\n', errors));
@@ -426,7 +426,7 @@ public sealed class JourneyTests : CleanInstallTest
     public async Task LoanedPlayersPlayTheLastCupMoment()
     {
         await FoundClub();
-        Util.CallMethod("Matches", "Begin", "moment", 12);
+        Util.CallMethod("CurrentMatch", "Begin", "moment", 12);
         PressEnterUntil("MacthReady");
         WaitUntil(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The moment has no lesson.");
         Launch launch = Launch.Instance!;
