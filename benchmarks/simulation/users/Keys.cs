@@ -58,7 +58,7 @@ static class Keys
             AILevel = 80,
             MatchBG = new()
             {
-                StartMinute = 60, StartSide = 0, StartRestartType = SetPieceTakers.GetStoryCode(SetPieceType.Penalty),
+                StartMinute = 60, StartSide = 0, StartRestartType = SetPieceTakers.GetStoryRestartType(SetPieceType.Penalty),
             },
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         var runner = new MatchRunner(match, new KeyPlayer(match, seed));

@@ -10,7 +10,7 @@ partial class Util
     /// <summary>How fast the match clock runs when there is no match.</summary>
     const int defaultMatchTimeSpeed = 24;
 
-    static ulong MatchTimeSpeed => (ulong)(Launch.Instance?.Match?.MatchTimeSpeed ?? defaultMatchTimeSpeed);
+    static ulong MatchTimeSpeed => (ulong)(Launch.Instance?.Match?.Defines.kMatchTimeSpeed ?? defaultMatchTimeSpeed);
 
     public static int Int(object value) => Convert.ToInt32(value);
     public static long Long(object value) => Convert.ToInt64(value);

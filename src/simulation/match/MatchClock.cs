@@ -5,14 +5,14 @@ namespace Simulation;
 public sealed class MatchClock
 {
     /// <summary>The match clock as displayed. Each period sets it to its own start time.</summary>
-    public ulong Shown { get; set; }
+    public ulong DisplayedTime { get; set; }
     /// <summary>Time during which the match clock was running, over all periods.</summary>
     public ulong RunningTime { get; private set; }
     /// <summary>Advances with every step.</summary>
     public ulong StepClock { get; private set; }
     public ulong StoppedTime { get; private set; }
 
-    public void Set(ulong time) => Shown = RunningTime = StepClock = time;
+    public void Set(ulong time) => DisplayedTime = RunningTime = StepClock = time;
 
     /// <summary>Advances the clocks by one step. `isRunning`: whether the match clock runs.</summary>
     public void Advance(bool isRunning)
@@ -20,7 +20,7 @@ public sealed class MatchClock
         StepClock += GameDefines.kLogicFrameTime;
         if (isRunning)
         {
-            Shown += GameDefines.kLogicFrameTime;
+            DisplayedTime += GameDefines.kLogicFrameTime;
             RunningTime += GameDefines.kLogicFrameTime;
         }
         else

@@ -15,9 +15,9 @@ public sealed partial class MatchSimulation
     public ulong GetMatchClock() => clock.RunningTime;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
     /// <summary>The match clock as displayed. Each period sets it to its own start time.</summary>
-    public ulong GetPeriodStartTime() => clock.Shown;
+    public ulong GetPeriodStartTime() => clock.DisplayedTime;
     public ulong GetHistoryBaseTime() => lastRestartTime;
-    public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
+    int ILineUpMatch.MatchTimeSpeed => Defines.kMatchTimeSpeed;
 
     public MatchPeriod GetPeriod() => period;
     public SetPieceType GetSetPieceType() => setPieceType;

@@ -12,7 +12,7 @@ public sealed partial class MatchSimulation : IBallMatch
 
     void IBallMatch.OnBallHits(BallObstacle what, SFix force)
     {
-        if (what == BallObstacle.GoalFrame) PairEvent.HitFrame();
+        if (what == BallObstacle.GoalFrame) PairEvent.OnGoalFrameHit();
         Signals.Send(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
     }
 

@@ -54,7 +54,7 @@ public sealed partial class MatchSimulation
         if (gameOver) return;
         gameOver = true;
         // `SimGameData` lets scripts simulate the rest of the match, but the players have only played until now.
-        ulong endTime = clock.Shown;
+        ulong endTime = clock.DisplayedTime;
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, endTime);
         storyDirector?.UpdateTasks();

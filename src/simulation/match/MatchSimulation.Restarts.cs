@@ -92,14 +92,14 @@ public sealed partial class MatchSimulation
     public void SetPeriod(MatchPeriod value)
     {
         period = value;
-        clock.Shown = value switch
+        clock.DisplayedTime = value switch
         {
             MatchPeriod.FirstHalf => 0,
             MatchPeriod.SecondHalf => Defines.kFirstHalfTime,
             MatchPeriod.FirstExtraTime => Defines.kSecondHalfTime,
             MatchPeriod.SecondExtraTime => Defines.kFirstExtraTime,
             MatchPeriod.Penalties => Defines.kSecondExtraTime,
-            _ => clock.Shown,
+            _ => clock.DisplayedTime,
         };
         SFix recovery = value switch
         {

@@ -140,7 +140,7 @@ sealed class LessonEvent(XmlElement node)
         if (!double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out double seconds) || seconds < 0)
             return fallback;
         bool isShown = text[0] != '+';
-        var (then, now) = isShown ? ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.MatchTimeSpeed), match.GetMatchClock())
+        var (then, now) = isShown ? ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.Defines.kMatchTimeSpeed), match.GetMatchClock())
             : (since + (ulong)(seconds * 1000), match.GetMatchTimeMs());
         // When the ball goes out of play, the scoreboard clock stops until the next scene.
         if (isShown && now > 0 && !match.IsHoldFlagSet()) return 0;

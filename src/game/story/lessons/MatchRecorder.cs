@@ -210,7 +210,7 @@ sealed class MatchRecorder : IMatchInput
     void AnnounceMinute(ulong clock)
     {
         string half = LTLocalization.GetText(clock < match.Defines.kFirstHalfTime ? "Game3" : "Game4");
-        string minute = string.Format(half, clock * (ulong)match.MatchTimeSpeed / 60000);
+        string minute = string.Format(half, clock * (ulong)match.Defines.kMatchTimeSpeed / 60000);
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Event_Notify, new object[] { minute, 3, 0 });
     }
 

@@ -102,7 +102,7 @@ static class SimulateCommand
         {
             MatchBG = new()
             {
-                StartSide = (int)(seed % 2), StartRestartType = SetPieceTakers.GetStoryCode(command.Start),
+                StartSide = (int)(seed % 2), StartRestartType = SetPieceTakers.GetStoryRestartType(command.Start),
                 FreeKickSpot = [30, 4],
             },
         };

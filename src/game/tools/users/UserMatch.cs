@@ -20,7 +20,7 @@ static class UserMatch
             AILevel = level,
             MatchBG = new()
             {
-                StartMinute = 60, StartSide = forUser ? 0 : 1, StartRestartType = SetPieceTakers.GetStoryCode(kind),
+                StartMinute = 60, StartSide = forUser ? 0 : 1, StartRestartType = SetPieceTakers.GetStoryRestartType(kind),
                 FreeKickSpot = freeKickSpot,
             },
         });

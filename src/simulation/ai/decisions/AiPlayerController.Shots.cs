@@ -78,7 +78,7 @@ public sealed partial class AiPlayerController
         // On a small pitch with its low bar, harder shots would go over.
         if (match.Options.IsSmallPitch) return match.Random.Random(SFix.kDotOne, SFix.kDotThree);
         var habits = ShotHabits.Of(match);
-        SFix composure = ownTeam.IsUserTeam() ? SFix.kZero : match.Difficulty.Composure;
+        SFix composure = ownTeam.IsUserTeam() ? SFix.kZero : match.Difficulty.ShotAccuracy;
         SFix overhit = (habits.ExcessPower * SFixMath.InverseLerpLong(distance, 40000, 120000)
             + habits.ExcessPowerOutside * SFixMath.InverseLerpLong(distance, 150000, 190000)) * (SFix.kOne - composure);
         SFix power = SFix.kDotOne + SFixMath.InverseLerpLong(distance, 0, 320000) * 6 / 10;

@@ -18,7 +18,7 @@ public sealed partial class Ball
     {
         netTouched = false;
         long behindLine = Math.Abs(workPosition.x) - defines.pitchHalfWL;
-        if (behindLine <= (long)(kReach * 10000)) return;
+        if (behindLine <= (long)(kPostContactDistance * 10000)) return;
         FixVector3 stretch = match.IsBallInGoal() || EnteredThroughMouth() ? GetStretchFromInside() : GetStretchFromOutside();
         if (stretch == default) return;
 

@@ -3,8 +3,8 @@ namespace Simulation;
 // Collisions with the goal frame and the advertising boards. The predicted path ignores them.
 public sealed partial class Ball
 {
-    static readonly SFix kReach = postRadius + GameDefines.kBallRadius;
-    static readonly SFix kAwayFromFrame = new(11, 10);
+    static readonly SFix kPostContactDistance = postRadius + GameDefines.kBallRadius;
+    static readonly SFix kNormalWeight = new(11, 10);
 
     /// <summary>Distance of the boards from the centre of the pitch, and their height, in m.</summary>
     static readonly SFix kBoardX = new(6306, 100);
@@ -14,7 +14,7 @@ public sealed partial class Ball
     bool CollideGoalFrame()
     {
         bool hit = false;
-        SFix reach = kReach * 10000;
+        SFix reach = kPostContactDistance * 10000;
         int sideX = SFixMath.SignLong(workPosition.x);
 
         if (SFix.FromInt(workPosition.z) < (defines.goalHeight + GameDefines.kBallRadius + postRadius) * 10000)
@@ -25,7 +25,7 @@ public sealed partial class Ball
             {
                 FixVector3 post = new(sideX * corner.x, SFixMath.SignLong(workPosition.y) * corner.y, 0);
                 FixVector3 normal = (onGround - post).NormalizedOr(new FixVector3(-sideX * 10000, 0, 0));
-                workPosition = (post + normal * kReach).WithZ((long)(SFix.FromInt(workPosition.z) / 10000 * 10000));
+                workPosition = (post + normal * kPostContactDistance).WithZ((long)(SFix.FromInt(workPosition.z) / 10000 * 10000));
                 workVelocity = Deflect(workVelocity.FlattenZ(), normal).WithZ(workVelocity.z);
                 hit = true;
             }
@@ -38,7 +38,7 @@ public sealed partial class Ball
         {
             FixVector3 bar = new(sideX * edge.x, 0, edge.z);
             FixVector3 normal = (upright - bar).NormalizedOr(new FixVector3(0, 0, -sideX * 10000));
-            workPosition = (bar + normal * kReach).WithY((long)(SFix.FromInt(workPosition.y) / 10000 * 10000));
+            workPosition = (bar + normal * kPostContactDistance).WithY((long)(SFix.FromInt(workPosition.y) / 10000 * 10000));
             workVelocity = Deflect(workVelocity.WithY(0), normal).WithY(workVelocity.y);
             hit = true;
         }
@@ -48,7 +48,7 @@ public sealed partial class Ball
     /// <summary>Bounces the ball off post or crossbar with four fifths of its speed.</summary>
     static FixVector3 Deflect(FixVector3 velocity, FixVector3 normal)
     {
-        FixVector3 direction = (velocity.NormalizedOr(normal) + normal * kAwayFromFrame).Normalized();
+        FixVector3 direction = (velocity.NormalizedOr(normal) + normal * kNormalWeight).Normalized();
         return direction * velocity.Magnitude() * 8 / 10 / 10000;
     }
 

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class Ball
 {
     /// <summary>Height of the ball's centre from which the ground no longer affects it.</summary>
-    static readonly long kBandTop = (long)((GameDefines.kBallRadius + groundBand) * 10000);
+    static readonly long kGroundEffectTop = (long)((GameDefines.kBallRadius + groundBand) * 10000);
     static readonly long kBounceLossRaw = (long)(bounceLoss * 10000);
     static readonly SFix kGravityStep = SFix.FromRaw(gravity.rawValue * kStepMs / 1000 * 10000);
     /// <summary>Just under half a turn per step: a faster spin could not be told from one in the opposite direction.</summary>
@@ -59,11 +59,11 @@ public sealed partial class Ball
         SFix height = SFix.Clamp(
             (SFix.FromInt(workPosition.z) / 10000 - GameDefines.kBallRadius) / groundBand, SFix.kZero, SFix.kOne);
         SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
-        if (workPosition.z < kBandTop) ApplyRollingFriction(ground);
+        if (workPosition.z < kGroundEffectTop) ApplyRollingFriction(ground);
 
         bool isDeflected = isReal && CollideObstacles();
 
-        if (workPosition.z <= kBandTop) SteerSpinToRolling(ground, bounce);
+        if (workPosition.z <= kGroundEffectTop) SteerSpinToRolling(ground, bounce);
         workSpin.ToEulerAnglesRaw(out long x, out long y, out long z);
         ApplyMagnus(new FixVector3(x, y, z));
 

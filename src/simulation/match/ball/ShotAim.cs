@@ -135,7 +135,7 @@ static class ShotAim
             FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), player.GetTeam().AttackedGoal)) / 10000, SFix.kOne);
         // Air drag slows the ball, the more the further it flies.
         SFix time = distance * (SFix.kOne + distance * dragFactor) / SFix.Max(speed, minSpeed);
-        SFix coolness = player.GetTeam().IsUserTeam() ? SFix.kZero : match.Difficulty.Composure;
+        SFix coolness = player.GetTeam().IsUserTeam() ? SFix.kZero : match.Difficulty.ShotAccuracy;
         var (minLift, maxLift) = ShotHabits.Of(match).RandomHeight;
         SFix height = player.GetStat(PlayerProperty.SpecialShotHeight) + match.Random.Random(minLift, maxLift - coolness);
         if (height > barBottom) height += barGap;

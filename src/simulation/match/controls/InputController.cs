@@ -20,7 +20,7 @@ public partial class InputController : Undoable
 {
     public const int kButtons = (int)ButtonFunction.e_ButtonFunction_Size;
     const int kSampleMs = 30;
-    const ButtonFunction kFirstAction = ButtonFunction.e_ButtonFunction_LongPass;
+    const ButtonFunction kFirstActionButton = ButtonFunction.e_ButtonFunction_LongPass;
 
     [Scratch] protected MatchSimulation? match;
 
@@ -163,7 +163,7 @@ public partial class InputController : Undoable
     /// <summary>A swipe only counts for the button press during which it was made.</summary>
     void ClearFinishedSwipe()
     {
-        for (var button = kFirstAction; button <= ButtonFunction.e_ButtonFunction_Tech2; button++)
+        for (var button = kFirstActionButton; button <= ButtonFunction.e_ButtonFunction_Tech2; button++)
         {
             bool released = GetPreviousButton(button) && !GetButton(button) && button <= ButtonFunction.e_ButtonFunction_Sprint;
             if (released || IsNewlyPressed(button) && StartsKick(button)) swipeDirection = SwipeDirection.None;
@@ -218,7 +218,7 @@ public partial class InputController : Undoable
 
     bool IsAnyActionHeld()
     {
-        for (int i = (int)kFirstAction; i < kButtons; i++)
+        for (int i = (int)kFirstActionButton; i < kButtons; i++)
             if (buttons[i]) return true;
         return false;
     }

@@ -53,7 +53,7 @@ public sealed class Difficulty
 
     /// <summary>How accurately a user's opponents shoot: from 0 at level 1, where two AI teams play each other, to 1 from the
     /// usual level on.</summary>
-    public SFix Composure => SFixMath.InverseLerp(aiLevel, SFix.kOne, usualUserLevel);
+    public SFix ShotAccuracy => SFixMath.InverseLerp(aiLevel, SFix.kOne, usualUserLevel);
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 

@@ -4,12 +4,12 @@ namespace Simulation;
 [Scratch]
 sealed class BodyCollisions
 {
-    // A body is a circle with the radius `kInnerRadius`. Players lean on each other when their centres are within
+    // A body is a circle with the radius `kBodyRadius`. Players lean on each other when their centres are within
     // `kContactDistance`.
-    const long kInnerRadius = 2879;
+    const long kBodyRadius = 2879;
     const long kContactDistance = 14396;
     const long kTackleReach = 19999;
-    const long kLongestPush = 800;
+    const long kMaxPush = 800;
 
     readonly MatchSimulation match;
     readonly CollisionStrength strength;
@@ -84,8 +84,8 @@ sealed class BodyCollisions
         long beside = Math.Abs(position.y) - match.Defines.goalHalfWidthL;
         // Distance from the nearest side of the net; negative inside the goal.
         long outside = Math.Max(behind, beside);
-        if (Math.Abs(outside) >= kInnerRadius) return;
-        long push = Math.Min(kInnerRadius - Math.Abs(outside), kLongestPush) * (outside < 0 ? -1 : 1);
+        if (Math.Abs(outside) >= kBodyRadius) return;
+        long push = Math.Min(kBodyRadius - Math.Abs(outside), kMaxPush) * (outside < 0 ? -1 : 1);
         player.ApplyTargetPoint(behind > beside ? new(SFixMath.SignLong(position.x) * push, 0, 0)
             : new(0, SFixMath.SignLong(position.y) * push, 0));
     }
@@ -93,12 +93,12 @@ sealed class BodyCollisions
     /// <summary>Pushes a player out of a goal post.</summary>
     void KeepOutOfPost(MatchPlayer player)
     {
-        const long minDistance = kInnerRadius + 600;
+        const long minDistance = kBodyRadius + 600;
         FixVector3 position = player.GetPosition().FlattenZ();
         FixVector3 fromPost = position - new FixVector3(SFixMath.SignLong(position.x) * match.Defines.pitchHalfWL,
             SFixMath.SignLong(position.y) * match.Defines.goalHalfWidthL, 0);
         if (fromPost.SqrMagnitude() >= minDistance * minDistance) return;
-        long depth = Math.Min(minDistance - fromPost.Magnitude(), kLongestPush);
+        long depth = Math.Min(minDistance - fromPost.Magnitude(), kMaxPush);
         FixVector3 ontoPitch = new(-SFixMath.SignLong(position.x) * 10000, 0, 0);
         player.ApplyTargetPoint(fromPost.NormalizedOr(ontoPitch) * depth / 10000);
     }
@@ -131,7 +131,7 @@ sealed class BodyCollisions
         int level = controlling.Piercing.GetTouchLevel();
         if (other.Piercing.ResolveTouchLevel(level, controlling) < level)
         {
-            if (distance < 2 * kInnerRadius) StepAside(other, controlling, 2 * kInnerRadius - distance);
+            if (distance < 2 * kBodyRadius) StepAside(other, controlling, 2 * kBodyRadius - distance);
             return false;
         }
 
@@ -142,10 +142,10 @@ sealed class BodyCollisions
             : b.Reach.ReachesBeforeOpponents ? default
             : balance / 2 + SFix.kHalf;
 
-        bool overlap = distance < 2 * kInnerRadius;
+        bool overlap = distance < 2 * kBodyRadius;
         if (overlap) Separate(a, b, fromB, distance, resistance);
 
-        SFix closeness = SFix.Clamp(SFix.kOne - new SFix((int)Math.Max(0, distance - 2 * kInnerRadius), 8638),
+        SFix closeness = SFix.Clamp(SFix.kOne - new SFix((int)Math.Max(0, distance - 2 * kBodyRadius), 8638),
             default, SFix.kOne);
         SFix weight = SFix.kOneFourth * SFix.Pow(closeness, SFix.kDotTwo);
         contactsOfA.Add(new BodyContact(b, weight * (SFix.kOne - resistance)));
@@ -188,7 +188,7 @@ sealed class BodyCollisions
 
     void Separate(MatchPlayer a, MatchPlayer b, FixVector3 fromB, long distance, SFix resistance)
     {
-        long depth = kInnerRadius - distance / 2;
+        long depth = kBodyRadius - distance / 2;
         var pushA = fromB * depth * (SFix.kOne - resistance) * 2 / 10000;
         var pushB = -fromB * depth * resistance * 2 / 10000;
         if (b == match.GetPossessionPlayer())
@@ -199,16 +199,16 @@ sealed class BodyCollisions
         {
             pushB += GetSidestep(a, b);
         }
-        a.ApplyTargetPoint(pushA.ClampedMagnitude(kLongestPush));
-        b.ApplyTargetPoint(pushB.ClampedMagnitude(kLongestPush));
+        a.ApplyTargetPoint(pushA.ClampedMagnitude(kMaxPush));
+        b.ApplyTargetPoint(pushB.ClampedMagnitude(kMaxPush));
     }
 
     /// <summary>Leads a player who runs into the ball carrier past him, on the nearer side.</summary>
     static FixVector3 GetSidestep(MatchPlayer owner, MatchPlayer other)
     {
         SFix angle = new SFix(3, 10) * SFix.kPi;
-        var left = owner.GetPosition() + owner.GetFacing().RotateXY(angle) * kInnerRadius * 2 / 10000;
-        var right = owner.GetPosition() + owner.GetFacing().RotateXY(-angle) * kInnerRadius * 2 / 10000;
+        var left = owner.GetPosition() + owner.GetFacing().RotateXY(angle) * kBodyRadius * 2 / 10000;
+        var right = owner.GetPosition() + owner.GetFacing().RotateXY(-angle) * kBodyRadius * 2 / 10000;
         var from = other.GetPosition();
         var flank = FixVector3.Distance(from, left) < FixVector3.Distance(from, right) ? left : right;
         return (flank - from).ClampedMagnitude(99) * other.GetStat(PlayerProperty.TechDribble) * 3 / 10;
@@ -224,7 +224,7 @@ sealed class BodyCollisions
         // The closer they will be in 30 ms, the harder they hit each other.
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
         var aheadB = b.GetPosition() + b.GetVelocity() * 3 / 100;
-        SFix apart = SFixMath.InverseLerpLong(FixVector3.Distance(aheadA, aheadB), 0, 2 * kInnerRadius);
+        SFix apart = SFixMath.InverseLerpLong(FixVector3.Distance(aheadA, aheadB), 0, 2 * kBodyRadius);
         SFix closeness = SFix.Pow(SFix.kOne - apart, SFix.kDotFour) * 2;
         SFix hitA = (motionA + closeness) / 3 * SFixMath.SineEaseBlend(SFix.kOne - resistance, SFix.kOne) + GetTackleForce(b);
         SFix hitB = (motionB + closeness) / 3 * SFixMath.SineEaseBlend(resistance, SFix.kOne) + GetTackleForce(a);

@@ -28,13 +28,13 @@ sealed class CollisionStrength
     public SFix GetCollisionWinChance(MatchPlayer a, MatchPlayer b)
     {
         SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
-        SFix chanceA = strengthA * (GetRest(a, strengthB) + exhaustedFactor);
-        SFix chanceB = strengthB * (GetRest(b, strengthA) + exhaustedFactor);
+        SFix chanceA = strengthA * (GetRemainingStamina(a, strengthB) + exhaustedFactor);
+        SFix chanceB = strengthB * (GetRemainingStamina(b, strengthA) + exhaustedFactor);
         return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
     }
 
     /// <summary>Fraction of his stamina that he would have left.</summary>
-    static SFix GetRest(MatchPlayer player, SFix loss) =>
+    static SFix GetRemainingStamina(MatchPlayer player, SFix loss) =>
         SFix.Max(default, player.Stamina.GetFatigueFactorInv() - loss) / player.Stamina.GetFatigueFactorInvMax();
 
     SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other) =>

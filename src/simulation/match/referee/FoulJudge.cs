@@ -16,10 +16,10 @@ sealed class FoulJudge
     static readonly SFix kClearLeadRatio = new(11, 10);
     /// <summary>Time after playing the ball in which a player may bring down an opponent without committing a foul; longer if he
     /// was sliding.</summary>
-    const ulong kBallPlayed = 200;
-    const ulong kBallPlayedSliding = 600;
+    const ulong kFairContactTime = 200;
+    const ulong kFairContactTimeSliding = 600;
     /// <summary>Time after his last touch in which a player still counts as the ball carrier.</summary>
-    const ulong kHadBall = 1000;
+    const ulong kBallCarrierTime = 1000;
 
     /// <summary>Duration of an advantage, which is also displayed.</summary>
     const ulong kAdvantage = 3000;
@@ -85,13 +85,13 @@ sealed class FoulJudge
 
     static bool IsSliding(MatchPlayer player) => player.GetPlaybackActionKind() == PlayerActionType.Sliding;
 
-    bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kBallPlayedSliding : kBallPlayed);
+    bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kFairContactTimeSliding : kFairContactTime);
 
     /// <summary>Running into the ball carrier, or into a player whose team has the ball, is a foul unless the offender plays the
     /// ball.</summary>
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
-        if (victim.GetTeam().GetSmoothedControlRatio() <= kClearLeadRatio && !HasPlayedBall(victim, kHadBall)) return;
+        if (victim.GetTeam().GetSmoothedControlRatio() <= kClearLeadRatio && !HasPlayedBall(victim, kBallCarrierTime)) return;
         // Slides are judged by what the leg hits.
         if (IsRecorded(offender) || HasWonBall(offender) || IsSliding(offender)) return;
         if (IsTackling(victim) || RunsInto(victim, offender)) return;
@@ -101,7 +101,7 @@ sealed class FoulJudge
         // In the penalty area only clear fouls count: the ball carrier is brought down, or pushed while the ball is under his
         // body.
         bool isClear = contactKind > 1 && distance <= atHisFeet && match.GetPossessionPlayer() == victim
-            || distance <= underBody && HasPlayedBall(victim, kHadBall);
+            || distance <= underBody && HasPlayedBall(victim, kBallCarrierTime);
         if (IsInAttackedBox(victim) && !isClear) return;
         Record(victim, offender);
         Foul.severity = GetSeverity(victim, offender, SFix.kZero);
@@ -145,7 +145,7 @@ sealed class FoulJudge
         // With few players on the pitch, the goalkeeper is often the last one left.
         if (match.Options.IsSmallPitch || IsInAttackedBox(victim)) return false;
         // The offender may be closer to the ball by now, so it is enough if the victim has just played it.
-        if (match.GetPossessionPlayer() != victim && !HasPlayedBall(victim, kHadBall)) return false;
+        if (match.GetPossessionPlayer() != victim && !HasPlayedBall(victim, kBallCarrierTime)) return false;
         // Defenders this much further from the goal than the victim, or this far to the side of his path, are too late to stop
         // him.
         const long maxBehind = 20000, maxBeside = 200000;

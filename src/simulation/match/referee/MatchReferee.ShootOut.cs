@@ -4,14 +4,14 @@ namespace Simulation;
 public sealed partial class MatchReferee
 {
     /// <summary>How long the result of a penalty is visible before the next player steps up.</summary>
-    const ulong kAfterKick = 2600;
+    const ulong kAfterPenalty = 2600;
 
     ShootOut ShootOut => match.GetStatistics().ShootOut;
 
     /// <summary>Whether the match is level and its rules require a shoot-out.</summary>
     bool NeedsShootOut => match.Options.HasRule(MatchRuleFlags.ShootOut) && IsScoreEven() && !ShootOut.IsDecided;
 
-    void AwardKick(ulong toStart)
+    void AwardPenalty(ulong toStart)
     {
         SetTimes(SetPieceType.Penalty, match.GetMatchTimeMs(), toStart, kToBegin);
         restart.pauseCheckTime = 0;
@@ -20,7 +20,7 @@ public sealed partial class MatchReferee
     }
 
     /// <summary>Places the goalkeepers and the taker. All others watch from the halfway line.</summary>
-    void ArrangeKick()
+    void ArrangePenalty()
     {
         const long firstOffset = 30000, gap = 11000;
         ShootOut.NextTurn();
@@ -41,7 +41,7 @@ public sealed partial class MatchReferee
 
     /// <summary>A penalty is over when the ball is in, out, held or played again, shortly after a save, and in any case after a
     /// while.</summary>
-    bool IsKickOver(bool isGoal, ulong now)
+    bool IsPenaltyOver(bool isGoal, ulong now)
     {
         const ulong maxDuration = 2500, saveDelay = 700;
         ulong kick = match.GetHistoryBaseTime();
@@ -51,13 +51,13 @@ public sealed partial class MatchReferee
         return last.GetBallTakenTime() > kick && (last == restart.taker || last.GetBallTakenTime() + saveDelay < now);
     }
 
-    void WatchKick(ulong now)
+    void WatchPenalty(ulong now)
     {
         lastBallPosition = match.GetBall().CurrentPos();
         match.EnableInput();
         if (!match.IsPredicting()) match.SetPredictionAllowed(true);
         bool isGoal = match.IsBallInGoal();
-        if (!IsKickOver(isGoal, now) || MustWaitForInput()) return;
+        if (!IsPenaltyOver(isGoal, now) || MustWaitForInput()) return;
 
         match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
@@ -68,10 +68,10 @@ public sealed partial class MatchReferee
         else match.Signals.Send(new MatchSignal(MatchSignalKind.AttackFailedSound, ShootOut.Side));
         if (ShootOut.IsOn)
         {
-            AwardKick(kAfterKick);
+            AwardPenalty(kAfterPenalty);
             return;
         }
-        SetTimes(SetPieceType.KickOff, now, kAfterKick, kKickOffToBegin);
+        SetTimes(SetPieceType.KickOff, now, kAfterPenalty, kKickOffToBegin);
         restart.active = restart.periodStart = true;
         Show(MatchSignalKind.Whistle, 3);
         Show(MatchSignalKind.PeriodEnds, (long)match.GetPeriod());

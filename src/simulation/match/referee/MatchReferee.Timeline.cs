@@ -114,7 +114,7 @@ public sealed partial class MatchReferee
                     match.SetPeriod(MatchPeriod.FirstHalf);
                     break;
                 case MatchPeriod.Penalties when NeedsShootOut:
-                    AwardKick(kToStart);
+                    AwardPenalty(kToStart);
                     return false;
                 case MatchPeriod.FirstExtraTime when !match.Options.HasRule(MatchRuleFlags.Overtime):
                 case MatchPeriod.Penalties:
@@ -136,7 +136,7 @@ public sealed partial class MatchReferee
             return false;
         }
 
-        if (match.GetPeriod() == MatchPeriod.Penalties) ArrangeKick();
+        if (match.GetPeriod() == MatchPeriod.Penalties) ArrangePenalty();
         else ArrangeRestart(restart.kind);
         if (restart.kind != SetPieceType.KickOff) return true;
         if (restart.afterGoal)

@@ -21,9 +21,9 @@ public sealed partial class MatchReferee : Undoable
     const ulong kPerCard = 1000;
 
     /// <summary>An attack is over when the defenders alone can play the ball and have this control ratio, or when they have won
-    /// it and the attackers have not touched it for `kBallWon`.</summary>
-    static readonly SFix kAttackOver = new(14, 10);
-    const ulong kBallWon = 2000;
+    /// it and the attackers have not touched it for `kBallWonTime`.</summary>
+    static readonly SFix kAttackOverRatio = new(14, 10);
+    const ulong kBallWonTime = 2000;
 
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly GameDefines defines;
@@ -82,7 +82,7 @@ public sealed partial class MatchReferee : Undoable
 
         if (live && !stopped)
         {
-            if (ShootOut.IsOn) WatchKick(now);
+            if (ShootOut.IsOn) WatchPenalty(now);
             else if (!WatchPlay()) return;
         }
         else if (live)
@@ -197,10 +197,10 @@ public sealed partial class MatchReferee : Undoable
 
     bool HasWonBall(MatchTeam team)
     {
-        if (team.CanPlayBallAlone() && team.GetSmoothedControlRatio() >= kAttackOver) return true;
+        if (team.CanPlayBallAlone() && team.GetSmoothedControlRatio() >= kAttackOverRatio) return true;
         int side = team.GetIndex();
         return match.GetPossessionTeamIndex() == side && match.GetControlSide() == side
-            && team.GetOpponent().GetBallHolderTime() + kBallWon < match.GetMatchTimeMs();
+            && team.GetOpponent().GetBallHolderTime() + kBallWonTime < match.GetMatchTimeMs();
     }
 
     public void EndPeriod(bool shortDelay)

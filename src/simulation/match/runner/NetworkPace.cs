@@ -7,7 +7,7 @@ sealed class NetworkPace
     /// <summary>Available inputs are monitored for this many ticks at a time, which are 2 seconds.</summary>
     const int window = 60;
     /// <summary>Number of ticks in a window without any input, or with more than one, from which the match shifts.</summary>
-    const int tooOftenEmpty = 8, alwaysSpare = 54;
+    const int emptyTicksLimit = 8, spareTicksLimit = 54;
 
     /// <summary>Steps to run per input, by the number of available inputs.</summary>
     readonly int[] stepsByBacklog;
@@ -36,8 +36,8 @@ sealed class NetworkPace
         else if (availableInputs > 1) spareTicks++;
         if (++windowTicks == window)
         {
-            if (emptyTicks >= tooOftenEmpty) pendingShift = -MatchRunner.kStepsPerInput;
-            else if (spareTicks >= alwaysSpare) pendingShift = MatchRunner.kStepsPerInput;
+            if (emptyTicks >= emptyTicksLimit) pendingShift = -MatchRunner.kStepsPerInput;
+            else if (spareTicks >= spareTicksLimit) pendingShift = MatchRunner.kStepsPerInput;
             windowTicks = emptyTicks = spareTicks = 0;
         }
         int backlog = SFixMath.ClampInt((int)(speed * availableInputs), 0, stepsByBacklog.Length - 1);

@@ -8,7 +8,7 @@ public sealed class UndoCheck
     readonly StateImage before = new();
     readonly StateImage after = new();
     readonly HashSet<string> known = new();
-    int untilNext;
+    int inputsUntilCheck;
 
     /// <summary>Number of steps to play ahead.</summary>
     public int StepsAhead { get; init; } = 3;
@@ -26,8 +26,8 @@ public sealed class UndoCheck
     /// Returns true if that half has already run, so that only the second half remains.</summary>
     public bool Check(MatchSimulation match)
     {
-        if (!match.IsPredictionAllowed() || --untilNext > 0) return false;
-        untilNext = Interval;
+        if (!match.IsPredictionAllowed() || --inputsUntilCheck > 0) return false;
+        inputsUntilCheck = Interval;
 
         var controllers = match.GetControllers();
         match.SetPredicting(true);

@@ -54,7 +54,7 @@ public sealed class PlayerPairEvent
     }
 
     /// <summary>Takes back a shot on target that only the goal frame has kept out.</summary>
-    public void HitFrame()
+    public void OnGoalFrameHit()
     {
         if (keeper != null) return;
         shooter?.RevokeShotOnTarget(shotTime);

@@ -33,7 +33,7 @@ public sealed class StoryMatchDirector
     /// <summary>The team that had the ball first, and the other one; -1: nobody has had it yet.</summary>
     int attackingSide = -1, defendingSide = -1;
     bool restartIntervened, defenceInControl, finished, failed, skipAllowed, timeSkipReady;
-    ulong endsAt;
+    ulong endTime;
 
     public StoryMatchDirector(MatchSimulation match, StoryMatchConfig config)
     {
@@ -123,9 +123,9 @@ public sealed class StoryMatchDirector
 
     void CheckFinish()
     {
-        if (endsAt != 0 && match.GetMatchTimeMs() >= endsAt)
+        if (endTime != 0 && match.GetMatchTimeMs() >= endTime)
         {
-            endsAt = 0;
+            endTime = 0;
             End();
         }
         if (finished) return;
@@ -135,7 +135,7 @@ public sealed class StoryMatchDirector
             case 1 when parameter.Length == 2 && Compare(GoalDifference, parameter[0], parameter[1]):
             case 3 when parameter.Length == 2 && ownPlayerData is { } own && Compare(own.GoalCount, parameter[0], parameter[1]):
                 finished = true;
-                endsAt = match.GetMatchTimeMs() + endDelay;
+                endTime = match.GetMatchTimeMs() + endDelay;
                 break;
             case 2 when IsAttackOver:
                 finished = true;
@@ -187,7 +187,7 @@ public sealed class StoryMatchDirector
             3 => tasks.TrueForAll(task => task.completed),
             _ => false,
         };
-        bool late = (int)(match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000) >= config.SkipMatchSeconds;
+        bool late = (int)(match.GetPeriodStartTime() * (ulong)match.Defines.kMatchTimeSpeed / 1000) >= config.SkipMatchSeconds;
         bool time = config.UseFunctionSkipMatch && (timeSkipReady || late);
         if (config.UseFunctionSkipMatch && config.FunctionSkipUnlocked) skip |= skipAllowed || late;
         if (skip == skipAllowed && time == timeSkipReady) return;
@@ -208,7 +208,7 @@ public sealed class StoryMatchDirector
         // The panel must not offer the skip that the last attempt has earned.
         if (skipAllowed) Notify("ShowMatchEndBtn", timeSkipReady ? 1 : 0);
         failed = restartIntervened = defenceInControl = finished = skipAllowed = false;
-        endsAt = 0;
+        endTime = 0;
         attackingSide = defendingSide = -1;
     }
 }

@@ -54,7 +54,7 @@ public static class SetPieceTakers
     {
         const long specialistRange = 100000;
         var story = team.GetMatch().Options.MatchBG;
-        if (story is { StartTakerPosition: > 0 } && story.StartRestartType == GetStoryCode(kind))
+        if (story is { StartTakerPosition: > 0 } && story.StartRestartType == GetStoryRestartType(kind))
         {
             int storyId = GetStoryTakerDatabaseId(team, story.StartTakerPosition);
             if (storyId != 0) return storyId;
@@ -72,7 +72,7 @@ public static class SetPieceTakers
     }
 
     /// <summary>Code of the restart in `StoryMatchConfig.StartRestartType`.</summary>
-    public static int GetStoryCode(SetPieceType kind) => kind switch
+    public static int GetStoryRestartType(SetPieceType kind) => kind switch
     {
         SetPieceType.KickOff => 1,
         SetPieceType.ThrowIn => 2,

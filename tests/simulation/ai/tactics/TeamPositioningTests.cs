@@ -235,7 +235,7 @@ public class TeamPositioningTests
             for (int i = 0; i < against; i++) situation.Match.GetStatistics().AddGoalCount(1);
             situation.Match.SetPeriod(MatchPeriod.SecondHalf);
             situation.Match.SetHoldFlag();
-            situation.Match.GetPrivate<MatchClock>("clock").Shown =
+            situation.Match.GetPrivate<MatchClock>("clock").DisplayedTime =
                 situation.Match.Defines.GetTimeOfShownSeconds(minute * 60);
             team.GetPositioning().RefreshTactics();
             long side = team.GetDefendedSide();

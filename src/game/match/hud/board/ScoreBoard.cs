@@ -112,8 +112,8 @@ public sealed class ScoreBoard : MatchPart
             _ => (ulong.MaxValue, ""),
         };
         bool over = time > last.End;
-        clock.Value = over ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
-        if (over) stoppage.Value = FormatAddedTime(time - last.End, match.MatchTimeSpeed);
+        clock.Value = over ? last.Text : FormatMatchTime(time, match.Defines.kMatchTimeSpeed);
+        if (over) stoppage.Value = FormatAddedTime(time - last.End, match.Defines.kMatchTimeSpeed);
         if (stoppage.Visible == over) return;
         stoppage.Visible = over;
         scoreboard.Size = new(over ? boardWidth + plusWidth : boardWidth, scoreboard.Size.Y);

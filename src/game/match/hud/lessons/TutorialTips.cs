@@ -121,7 +121,7 @@ public sealed class TutorialTips : MatchPart
     void UpdateTutorial()
     {
         const int minute = 60, halfTime = 45 * minute;
-        int seconds = (int)(match.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000);
+        int seconds = (int)(match.GetPeriodStartTime() * (ulong)match.Defines.kMatchTimeSpeed / 1000);
         // Nothing in the first minute of a half.
         if (seconds < minute || match.GetPeriod() == MatchPeriod.SecondHalf && seconds < halfTime + minute) return;
         if (FirstTouchPage(seconds / minute) || ShootPage() || SkillPage() || DirectionTip()) return;
