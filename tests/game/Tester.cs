@@ -20,8 +20,7 @@ static class Tester
     /// <summary>Opens a match, and returns when it runs.</summary>
     internal static void OpenMatch(MatchSetup setup)
     {
-        MatchSetup.Next = setup;
-        BattleScene.Open();
+        BattleScene.Open(setup);
         for (int i = 0; i < 20000 && Launch.Instance is not { IsPlaying: true }; i++)
         {
             App.Tick();

@@ -1,27 +1,30 @@
 namespace LuaFramework;
 
-/// <summary>Loads the game's tables on a background thread.</summary>
+/// <summary>Loads the tables on a background thread, when the game's files are complete.</summary>
 public sealed class ConfigManager : Manager
 {
-    string path = "";
+    string folder = "";
 
     public void LoadAsset()
     {
-        path = Path.Combine(AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data, Config.Table.FileName);
+        folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
         BeginReadBin();
     }
 
-    void BeginReadBin() => ThreadManager!.AddEvent(new() { key = NotiConst.READ_CONFIG_BIN, url = path }, OnThreadCompleted);
+    void BeginReadBin() => ThreadManager!.AddEvent(
+        new() { key = NotiConst.READ_CONFIG_BIN, url = Path.Combine(folder, Config.Table.FileName) }, OnThreadCompleted);
 
-    static void OnThreadCompleted(ThreadNotifyData data)
+    void OnThreadCompleted(ThreadNotifyData data)
     {
-        if (data.eventName == NotiConst.READ_CONFIG_BIN) ConfigMgr.Instance.ReadBinDone(data.table);
+        if (data.eventName != NotiConst.READ_CONFIG_BIN) return;
+        if (data.table != null) GameContent.UseFolder(folder, data.table);
+        ConfigMgr.Instance.ReadBinDone(data.table);
     }
 
     public Config.Table? GetTable() => ConfigMgr.Instance.Table;
 }
 
-/// <summary>The game's tables, available as soon as all of them have been loaded.</summary>
+/// <summary>Tells when the tables of `GameContent` have been loaded.</summary>
 public sealed class ConfigMgr
 {
     /// <summary>Tables that only servers need, by file name. They are not installed on players' computers.</summary>
@@ -29,14 +32,12 @@ public sealed class ConfigMgr
         new Dictionary<string, string> { ["market_price.csv"] = "market_price" };
 
     volatile bool initDone;
-    Config.Table? configTable;
-    IReadOnlyDictionary<string, string>? configXML;
 
     public static ConfigMgr Instance { get; } = new();
 
-    /// <summary>Set last, so that other threads never see incomplete tables.</summary>
     public bool Initdone => initDone;
-    public Config.Table? Table => configTable;
+    /// <summary>`null` until the tables have been loaded.</summary>
+    public Config.Table? Table => initDone ? GameContent.Instance.Tables : null;
 
     internal void ReadBinDone(Config.Table? table)
     {
@@ -46,26 +47,17 @@ public sealed class ConfigMgr
             return;
         }
         if (AppConst.IsDeveloperMode) table.TableLogger.Logged += Log.Warn;
-        configTable = table;
         initDone = true;
     }
 
-    /// <summary>Definition of a skill, a technique or a strategy, by its file name without extension. The first call for a match
-    /// reads all of them, on whichever thread creates the match.</summary>
-    public string? LoadConfigXML(string name)
-    {
-        IReadOnlyDictionary<string, string> texts = configXML ??= GameContent.Instance.ReadTexts("configxml").ToDictionary();
-        return texts.GetValueOrDefault(name);
-    }
+    /// <summary>Releases all content. It is read again when it is next needed.</summary>
+    public static void UnLoadConfigXML() => GameContent.Reload();
 
-    /// <summary>Releases the definitions until the next match.</summary>
-    public void UnLoadConfigXML() => configXML = null;
-
+    /// <summary>Releases the content before an update replaces its files.</summary>
     public void Clear()
     {
         UnLoadConfigXML();
         initDone = false;
-        configTable = null;
     }
 
     /// <summary>Replaces "^", which stands for a line break in texts of the tables.</summary>

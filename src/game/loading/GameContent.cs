@@ -5,54 +5,91 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The content files shared by all matches, loaded once.</summary>
+/// <summary>The content that all matches share: tables, animation clips and skills. The tables are available at once; clips and
+/// skills take about a second, and are read when they are first needed.</summary>
 sealed class GameContent
 {
-    static Lazy<GameContent> instance = LoadLazily(FindFolder());
+    public static GameContent Instance { get; private set; } = new(FindFolder());
 
-    public static GameContent Instance => instance.Value;
-
-    static Lazy<GameContent> LoadLazily(string folder) => new(() => new GameContent(folder));
-
-    /// <summary>Switches to another content folder. Running matches keep what they were created with.</summary>
-    internal static void UseFolder(string folder)
-    {
-        instance = LoadLazily(folder);
-        ConfigMgr.Instance.UnLoadConfigXML();
-    }
+    /// <summary>Switches to another folder, for the next match. `tables`: those of that folder, if they have been read
+    /// already.</summary>
+    internal static void UseFolder(string folder, Config.Table? tables = null) => Instance = new(folder, tables);
 
     /// <summary>Rereads the files, for the next match.</summary>
     public static void Reload() => UseFolder(Instance.Folder);
 
-    public string Folder { get; }
-    public Config.Table Tables { get; }
-    public Rig Rig { get; }
-    public AnimationLibrary Animations { get; } = new();
-    /// <summary>Names of the skill files.</summary>
-    public IReadOnlyList<string> Skills { get; }
-    readonly ulong checksum;
+    readonly Lazy<Config.Table> tables;
+    /// <summary>Options of an ordinary match, with all content. Each match gets a copy, so that it keeps its content if the
+    /// files change.</summary>
+    readonly Lazy<MatchOptions> options;
 
-    GameContent(string folder)
+    public string Folder { get; }
+    public Config.Table Tables => tables.Value;
+    public Rig Rig => options.Value.Rig;
+    public AnimationLibrary Animations => options.Value.Animations;
+    /// <summary>Names of the skill files.</summary>
+    public IEnumerable<string> Skills => options.Value.SkillFiles.Keys;
+
+    GameContent(string folder, Config.Table? tables = null)
     {
         Folder = folder;
-        if (ConfigMgr.Instance.Table is { } tables) Tables = tables;
-        else using (FileStream file = File.OpenRead(Path.Combine(folder, Config.Table.FileName)))
-            Tables = Config.Table.Read(file);
-        string rig = File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt"));
-        Rig = Rig.Parse(rig);
-        KeyValuePair<string, string>[] clips = [.. ReadTexts("Animations")];
-        Animations.LoadClips(clips.Select(clip => (clip.Key, clip.Value)), Rig);
-        // Matches play out differently if a clip is missing or incomplete.
-        foreach (ClipProblem problem in Animations.Problems) MatchDebugLog.LogError(problem.ToString());
-        if (!Animations.GetClips().Exists(static clip => clip.GetActionType() == AnimActionType.movement
-            && clip.GetStartSpeedRaw() == 0 && clip.GetEndSpeedRaw() > 0 && clip.Info.incomingRetainState == ""))
-            MatchDebugLog.LogError("No clip starts a run from standing: clip templates are missing.");
-        KeyValuePair<string, string>[] skills = [.. ReadTexts("configxml")];
-        Skills = [.. skills.Select(skill => skill.Key)];
-        checksum = GetChecksum([new("tables", Tables.Checksum), new("rig", rig), .. clips, .. skills]);
+        this.tables = tables != null ? new(tables) : new(ReadTables);
+        options = new(ReadOptions);
     }
 
-    /// <summary>Checksum of names and texts, regardless of line endings.</summary>
+    /// <summary>Starts reading clips and skills on another thread.</summary>
+    public void Preload() => Task.Run(() => options.Value);
+
+    /// <summary>Options for a match between two computer teams, by row 1 of the table `MatchDefine`.</summary>
+    public MatchOptions Options(uint seed) => options.Value with { Seed = seed };
+
+    /// <summary>Returns a copy of `match` with this content.</summary>
+    public MatchOptions AddTo(MatchOptions match)
+    {
+        MatchOptions content = options.Value;
+        return match with
+        {
+            Tables = content.Tables, Animations = content.Animations, Rig = content.Rig, SkillFiles = content.SkillFiles,
+            ContentChecksum = content.ContentChecksum,
+        };
+    }
+
+    Config.Table ReadTables()
+    {
+        using FileStream file = File.OpenRead(Path.Combine(Folder, Config.Table.FileName));
+        return Config.Table.Read(file);
+    }
+
+    MatchOptions ReadOptions()
+    {
+        string rigText = File.ReadAllText(Path.Combine(Folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt"));
+        Rig rig = Rig.Parse(rigText);
+        KeyValuePair<string, string>[] clips = [.. ReadTexts("Animations")], skills = [.. LoadConfigXML()];
+        AnimationLibrary animations = new();
+        animations.LoadClips(clips.Select(clip => (clip.Key, clip.Value)), rig);
+        // Matches play out differently if a clip is missing or incomplete.
+        foreach (ClipProblem problem in animations.Problems) MatchDebugLog.LogError(problem.ToString());
+        if (!animations.GetClips().Exists(static clip => clip.GetActionType() == AnimActionType.movement
+            && clip.GetStartSpeedRaw() == 0 && clip.GetEndSpeedRaw() > 0 && clip.Info.incomingRetainState == ""))
+            MatchDebugLog.LogError("No clip starts a run from standing: clip templates are missing.");
+        return new MatchOptions
+        {
+            Tables = Tables, Animations = animations, Rig = rig, SkillFiles = new Dictionary<string, string>(skills),
+            ContentChecksum = GetChecksum([new("tables", Tables.Checksum), new("rig", rigText), .. clips, .. skills]),
+            UserSide = -1, TickRate = 30,
+        }.WithMatchDefine(1);
+    }
+
+    /// <summary>Reads the XML definitions of skills, techniques and strategies.</summary>
+    IEnumerable<KeyValuePair<string, string>> LoadConfigXML() => ReadTexts("configxml");
+
+    /// <summary>Returns texts by file name without extension, in the same order on every machine: the order of the clips affects
+    /// matches.</summary>
+    IEnumerable<KeyValuePair<string, string>> ReadTexts(string folder) =>
+        Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
+            .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
+
+    /// <summary>Returns a checksum of names and texts that is the same for all kinds of line endings.</summary>
     internal static ulong GetChecksum(IEnumerable<KeyValuePair<string, string>> files)
     {
         using IncrementalHash hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);
@@ -60,6 +97,7 @@ sealed class GameContent
         return BinaryPrimitives.ReadUInt64LittleEndian(hash.GetHashAndReset());
     }
 
+    /// <summary>Creates a team from a squad file. `squadFile`: its path, or the name of one of the game's squads.</summary>
     public TeamData LineUp(string squadFile)
     {
         string path = FindSquad(squadFile, Folder) ?? throw new FileNotFoundException($"There is no squad \"{squadFile}\".");
@@ -74,20 +112,6 @@ sealed class GameContent
 
     public static IEnumerable<string> SquadNames() =>
         Directory.EnumerateFiles(Path.Combine(FindFolder(), "squads")).Select(Path.GetFileNameWithoutExtension).Order()!;
-
-    /// <summary>Options for a match between two computer teams, by row 1 of the table `MatchDefine`.</summary>
-    public MatchOptions Options(uint seed) => new MatchOptions
-    {
-        Tables = Tables, Animations = Animations, Rig = Rig, ContentChecksum = checksum, Seed = seed, UserSide = -1,
-        TickRate = 30,
-        SkillFiles = Skills.ToDictionary(name => name, name => ConfigMgr.Instance.LoadConfigXML(name) ?? ""),
-    }.WithMatchDefine(1);
-
-    /// <summary>Texts by file name without extension, in the same order on every machine: the order of the clips affects
-    /// matches.</summary>
-    internal IEnumerable<KeyValuePair<string, string>> ReadTexts(string folder) =>
-        Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
-            .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
 
     internal const string Missing = "Game files are missing. Start the game with ./play, which builds them.";
 

@@ -6,19 +6,17 @@ partial class LevelManager
     /// <summary>The percentages of loading at which the server, and through it the opponent, is informed.</summary>
     static readonly int[] battleLoadStage = [30, 60, 80, 99, 100];
 
-    void LoadBattle(EScene scene, object[] args)
+    void LoadBattle(MatchSetup setup)
     {
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
-        var (side, difficulty, oppAutoMode, seed) =
-            (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
-        Run(ReportProgress(side, Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed))));
+        Run(ReportProgress(setup.UserSide, Run(EnterBattle(setup))));
     }
 
-    IEnumerator<Wait> EnterBattle(EScene scene, int mySideId, int difficulty, bool oppAutoMode, uint seed)
+    IEnumerator<Wait> EnterBattle(MatchSetup setup)
     {
         // The scripts create both teams.
         Util.CallMethod("Game", "InitMatchTeamData");
-        MatchDataManager?.EnterMatch(seed);
+        setup = setup with { Teams = MatchDataManager?.EnterMatch(), Choices = GameSettings.Instance.GetMatchChoices() };
         // The scene itself opens within one tick. What takes time is loading its contents.
         SceneLoadValue(100);
         ExLoadResourceValue(30);
@@ -37,8 +35,7 @@ partial class LevelManager
             yield return Wait.Until(() => resources.ResLoaded || resources.Failed);
             if (resources.Failed) yield break;
         }
-        BattleScene.Open(scene.ToString());
-        Launch.Instance!.InitGame(mySideId, difficulty, oppAutoMode, seed);
+        BattleScene.Open(setup);
         Util.CallMethod("Game", "EnterSceneBattle");
         yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });
     }
@@ -78,7 +75,6 @@ partial class LevelManager
         // Also destroys its match, the models of the players and the simulation thread.
         Launch.Instance?.Node.Destroy();
         SceneBattleResManager?.Clear();
-        ConfigMgr.Instance.UnLoadConfigXML();
         UIManager?.ClosePanels(PanelGroup.SceneBattle);
         Util.CallMethod("Game", "LeaveSceneBattle");
         AtlasManager?.UnLoadAtlas(SceneAtlas.EnterMainDel);

@@ -46,23 +46,22 @@ public sealed partial class LevelManager : Manager
 
     static bool IsBattle(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
 
-    /// <summary>Leaves the current scene for another one. For `args`, see `LoadScene`.</summary>
-    internal void Open(EScene scene, params object[] args)
+    /// <summary>Leaves the current scene for another one. `match`: the match to play there.</summary>
+    internal void Open(EScene scene, MatchSetup? match = null)
     {
         UnLoadScene(CurrentScene, scene);
-        LoadScene(scene, args);
+        LoadScene(scene, match);
     }
 
-    /// <summary>`args`, for matches only: the user's team (0 or 1), the difficulty, whether the computer plays the opponents, and
-    /// the seed.</summary>
-    public void LoadScene(EScene scene, params object[] args)
+    /// <summary>Loads a scene. Call `UnLoadScene` first, or use `Open`.</summary>
+    internal void LoadScene(EScene scene, MatchSetup? match = null)
     {
         (preScene, CurrentScene) = (CurrentScene, scene);
         // Cancel a change of scene that is still in progress.
         StopAll();
         (sceneLoadValue, ExLoadValue, inLoading) = (0, 0, true);
-        if (IsBattle(scene)) LoadBattle(scene, args);
-        else if (scene != EScene.SceneBattle_tutorial) Run(ChangeScene(scene));
+        if (match != null) LoadBattle(match);
+        else Run(ChangeScene(scene));
     }
 
     IEnumerator<Wait> ChangeScene(EScene scene)

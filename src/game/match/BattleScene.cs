@@ -1,10 +1,21 @@
 namespace Game;
 
-/// <summary>Loads the stadium scene, and adds required objects that its layout lacks.</summary>
+/// <summary>Opens the scene of a match: the stadium with camera and HUD, and `Launch`, which loads the match itself.</summary>
 static class BattleScene
 {
-    /// <summary>Every third match is played in the evening.</summary>
-    static string Name => (IsSmall, MatchSetup.Next.Seed % 3 == 2) switch
+    /// <summary>Returns the scene for a match, by the size of its pitch.</summary>
+    public static EScene GetScene(MatchSetup setup) =>
+        GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.GroundType switch
+        {
+            2 => EScene.SceneBattle_2v2,
+            3 => EScene.SceneBattle_3v3,
+            4 => EScene.SceneBattle_5v5,
+            _ => EScene.SceneBattle_new,
+        };
+
+    /// <summary>Returns the layout for a match. All small pitches have the same one. Every third match is played in the
+    /// evening.</summary>
+    static string GetLayout(MatchSetup setup) => (GetScene(setup) != EScene.SceneBattle_new, setup.Seed % 3 == 2) switch
     {
         (true, true) => "SceneBattle_small_evening",
         (true, _) => "SceneBattle_small",
@@ -12,13 +23,8 @@ static class BattleScene
         _ => "SceneBattle_new",
     };
 
-    static bool IsSmall => MatchSetup.Next.Define > 1
-        && GameContent.Instance.Tables.GetMatchDefineByID(MatchSetup.Next.Define) is { GroundType: > 1 };
-
-    public static void Open() => Open(Name);
-
-    /// <summary>Opens the default scene if there is none with this name.</summary>
-    public static void Open(string scene)
+    /// <summary>Replaces the current scene by that of a match, and starts loading the match.</summary>
+    public static void Open(MatchSetup setup)
     {
         // Saved first, in case the graphics driver crashes in the match.
         Settings.Save();
@@ -26,7 +32,8 @@ static class BattleScene
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         // Anti-aliasing is off during a match (the whole image is smoothed instead), unless the user has turned it on.
         Quality.Multisampling = GameSettings.Instance.SmoothEdges ? 4 : 0;
-        Assets.Make(scene != "SceneBattle_new" && Assets.Has<Layout>(scene) ? scene : Name, App.Scene);
+        Assets.Make(GetLayout(setup), App.Scene);
+        // Adds what the layout lacks.
         Node ball = App.Find("Ball") ?? new Node("Ball");
         BallAverage average = App.Scene.All<BallAverage>().FirstOrDefault() ?? new Node("BallAverage").Add<BallAverage>();
         average.target ??= ball;
@@ -38,7 +45,8 @@ static class BattleScene
         }
         CameraFollow.Instance!.target ??= average.Node;
         CameraFollow.Instance.targetball ??= ball;
-        if (Launch.Instance.Alive() == null) new Node("Launch").Add<Launch>();
+        Launch launch = new Node("Launch").Add<Launch>();
         SceneBundleTable.GetEntry(PanelId.Match)?.Make?.Invoke();
+        launch.InitGame(setup);
     }
 }

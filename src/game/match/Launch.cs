@@ -13,7 +13,7 @@ public sealed class Launch : Component
     public static Launch? Instance { get; private set; }
 
     /// <summary>Whether the match was started by the menus' scripts, which are told the result.</summary>
-    public static bool IsFromMenus => LevelManager.inst is { CurrentScene: >= EScene.SceneBattle_new };
+    public static bool IsFromMenus => Instance?.Setup.Choices != null;
 
     /// <summary>On while lessons are debugged: steps run on the main thread.</summary>
     static bool IsTutorialDebug => MainManager.Instance.Alive() is { tutorialDebug: true };
@@ -24,8 +24,9 @@ public sealed class Launch : Component
     OnlineSession? onlineSession;
     MatchInputRecorder? inputRecorder;
     Routine? setupRoutine;
-    bool fromMenus, canBegin = true;
+    bool canBegin;
 
+    internal MatchSetup Setup { get; private set; } = null!;
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
     public MatchScene? Scene { get; private set; }
@@ -91,24 +92,17 @@ public sealed class Launch : Component
         App.Quits += worker.Stop;
     }
 
-    protected override void OnStart()
+    /// <summary>Loads the match. Then play begins; in a match from the menus only when they call `GameStart`.</summary>
+    internal void InitGame(MatchSetup setup)
     {
-        if (!fromMenus) setupRoutine = Run(MatchSetupRoutine(MatchSetup.Next));
-    }
-
-    /// <summary>Called by the menus: prepares the match. Play begins with `GameStart`.</summary>
-    public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
-    {
-        (fromMenus, canBegin) = (true, false);
-        if (IsTutorialDebug) mySide = MainManager.Instance.debugSideID;
-        MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
-        setupRoutine = Run(MatchSetupRoutine(MatchSetup.Next = OnlineSession.AddConnection(setup, opponentAuto)));
+        Setup = setup;
+        canBegin = !IsFromMenus;
+        setupRoutine = Run(MatchSetupRoutine(setup));
     }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
         MatchAudioMgr.Instance?.InitAuido();
-        GameSettings.Instance.AskMatchTypes();
         IMatchInput input = Controls;
         if (setup.Recording != null) (setup.Recording.NextInput, input) = (input, setup.Recording);
         inputRecorder = MatchInputRecorder.Start(input, setup);

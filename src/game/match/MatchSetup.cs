@@ -3,16 +3,17 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Teams and options of a match, from the menus or the command line.</summary>
+/// <summary>Everything that defines a match: its teams, its options and its seed. Comes from the menus or from the command
+/// line, and never changes while the match is played.</summary>
 sealed record MatchSetup
 {
-    /// <summary>Setup of the next match in the scene.</summary>
-    public static MatchSetup Next { get; set; } = new();
-
     public string Home { get; init; } = "redmoor";
     public string Away { get; init; } = "bluehaven";
     /// <summary>Both teams as set up in the menus. Replaces `Home` and `Away`.</summary>
     [JsonIgnore] public TeamData[]? Teams { get; init; }
+    /// <summary>What the menus have chosen: rules, kind of match, tasks and buffs. Replaces the row `Define`. `null`: the match
+    /// was not started from the menus.</summary>
+    [JsonIgnore] public MatchOptions? Choices { get; init; }
     /// <summary>Row of the table `MatchDefine`, which sets duration and players per team, among others.</summary>
     public int Define { get; init; } = 1;
     /// <summary>Added to the rules of the row, such as extra time in a cup final.</summary>
@@ -59,21 +60,23 @@ sealed record MatchSetup
 
     MatchOptions MakeOptions()
     {
-        MatchOptions options = GameContent.Instance.Options(Seed).WithMatchDefine(Define);
-        options = options with
+        GameContent content = GameContent.Instance;
+        // Two machines that play the same match don't know each other's menus.
+        MatchOptions options = Choices != null && Connection == null
+            ? content.AddTo(Choices) : content.Options(Seed).WithMatchDefine(Define);
+        return options with
         {
+            Seed = Seed,
             UserSide = UserSide,
             TickRate = Launch.TargetFrameRate,
             AILevel = AILevel,
             TutorialEnable = options.TutorialEnable || IsTutorial,
-            IsTraining = IsTraining,
+            IsTraining = options.IsTraining || IsTraining,
             IsOnline = Connection != null,
             AutoMode = HelpsIdle,
             MatchRule = options.MatchRule | Rules,
+            MatchBG = Minute > 0 ? new() { StartMinute = Minute, StartRestartType = 6 } : options.MatchBG,
         };
-        if (Minute > 0) options = options with { MatchBG = new() { StartMinute = Minute, StartRestartType = 6 } };
-        // Two machines that play the same match don't know each other's menus.
-        return Teams != null && Connection == null ? GameSettings.Instance.AddMenuChoices(options) : options;
     }
 
     TeamData[] MakeTeams()

@@ -27,7 +27,7 @@ sealed class OnlineSession : IView
     {
         NetworkManager? network = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager");
         if (network == null || Util.CallMethod("MatchModule", "IsOnline") is not [true, ..])
-            return setup with { Connection = null, IsReconnect = false, HelpsIdle = [true, true] };
+            return setup;
         return setup with
         {
             Connection = network.Connection,

@@ -120,25 +120,18 @@ partial class GameSettings
         return true;
     }
 
-    /// <summary>Adds the menus' choices for the next match to the given options. Call `AskMatchTypes` first.</summary>
-    internal MatchOptions AddMenuChoices(MatchOptions match)
+    /// <summary>Returns what the menus have chosen for the next match. The content that all matches share is missing.</summary>
+    internal MatchOptions GetMatchChoices()
     {
-        // Scripts may have added rules to those of the row.
-        if (match.MatchDefineID == MatchDefineID)
-            match = match with { MatchRule = options.MatchRule, IsStrategyEnabled = IsStrategyEnabled };
-        return match with
+        AskMatchTypes();
+        return options with
         {
-            MatchBG = MatchBG,
-            TeamBuffID = options.TeamBuffID,
-            TacticRoutineGroupAddParam = options.TacticRoutineGroupAddParam,
             IsTraining = IsTraining(),
             IsSkipShowFinish = IsSkipShowFinish(),
             IsShowFinishOnRolePlayEnd = IsShowFinishOnRolePlayEnd(),
             IsRolePlay = IsRolePlay(),
             IsQualify = IsQualify(),
             IsPractice = IsPractice(),
-            AILevel = IsPractice() && MainManager.Instance.Alive() is { practiceDifficulty: > 0 and var level }
-                ? level : match.AILevel,
             IsGamble = IsGamble(),
             IsFriendMatch = IsFriendMatch(),
             IsFirstMatch = IsFirstMatch(),

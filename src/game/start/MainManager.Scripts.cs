@@ -118,18 +118,19 @@ partial class MainManager
 
     // Matches
 
-    /// <summary>`randomSeed` 0: a random one.</summary>
+    /// <summary>Leaves the menus for a match, whose kind the scripts have chosen in `GameSettings`. `oppAutoMode`: in an online
+    /// match, the computer plays for the opponent while he presses nothing. `randomSeed` 0: a random one.</summary>
     public void LoadSceneBattle(int mySideId, int matchDifficulty, bool oppAutoMode, uint randomSeed)
     {
-        if (randomSeed == 0) randomSeed = (uint)Random.Shared.Next(1, int.MaxValue);
-        EScene scene = GameSettings.Instance.GroundType switch
+        GameSettings settings = GameSettings.Instance;
+        MatchSetup setup = new()
         {
-            2 => EScene.SceneBattle_2v2,
-            3 => EScene.SceneBattle_3v3,
-            4 => EScene.SceneBattle_5v5,
-            _ => EScene.SceneBattle_new,
+            Define = Math.Max(1, settings.MatchDefineID),
+            UserSide = tutorialDebug ? debugSideID : mySideId,
+            AILevel = practiceDifficulty > 0 && settings.IsPractice() ? practiceDifficulty : matchDifficulty,
+            Seed = randomSeed != 0 ? randomSeed : (uint)Random.Shared.Next(1, int.MaxValue),
         };
-        LevelManager!.Open(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);
+        LevelManager!.Open(BattleScene.GetScene(setup), OnlineSession.AddConnection(setup, oppAutoMode));
     }
 
     public void EnterSceneBattle() => Launch.Instance?.GameStart();

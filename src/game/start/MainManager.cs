@@ -168,7 +168,7 @@ public sealed partial class MainManager : Manager
         LTLocalization.Init();
         Progress(95);
         // The clips for matches take a while to load: do it while the user is in the menus.
-        _ = Task.Run(() => GameContent.Instance);
+        GameContent.Instance.Preload();
         LuaManager!.InitStart();
         NetManager!.OnInit();
         yield return waitDotOneSec;

@@ -34,15 +34,16 @@ public sealed class MatchDataManager : Manager
         InitTeamColor();
     }
 
-    /// <summary>Hands the teams over to the match as they are now, in the shirts that were chosen for them.</summary>
-    internal void EnterMatch(uint seed)
+    /// <summary>Returns both teams for the match that begins, in the shirts that were chosen for them. `null`: the scripts have
+    /// set no teams.</summary>
+    internal TeamData[]? EnterMatch()
     {
-        if (matchData == null) return;
+        if (matchData == null) return null;
         if (GetLessonClub() is not 0 and var club) LendPlayers(club);
         TeamData[] teams = [matchData.GetTeamData(0), matchData.GetTeamData(1)];
         for (int side = 0; side < 2; side++)
             if (GameSettings.Instance.GetTeamShirtID(side) is not 0 and var shirt) teams[side].SetTeamShirtData(shirt);
-        MatchSetup.Next = new() { Teams = teams, Define = Math.Max(1, GameSettings.Instance.MatchDefineID), Seed = seed };
+        return teams;
     }
 
     /// <summary>The club whose players the lesson of this match needs, or 0 for the user's own.</summary>

@@ -89,7 +89,6 @@ public sealed class GameManager : Manager
         if (isHotUpdate && GameFolders.Try(VersionManager!.UpdateVersion) is { } fault)
             Log.Error($"Version {VersionManager!.RemoteVersion} could not be saved: {fault}");
         string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
-        GameContent.UseFolder(folder);
         if (isHotUpdate) Assets.RemoveFolder(folder);
         Assets.AddFolder(folder);
         // The update may contain new bundles.

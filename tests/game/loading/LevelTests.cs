@@ -61,16 +61,11 @@ public sealed class LevelTests : HeadlessGameTest
         Assert.True(condition());
     }
 
-    void ChangeScene(EScene scene, params object[] args)
-    {
-        levels.UnLoadScene(levels.CurrentScene, scene);
-        levels.LoadScene(scene, args);
-    }
 
     WeakReference PlayAndReturn()
     {
         scripts.Calls.Clear();
-        ChangeScene(EScene.SceneBattle_new, 0, 100, true, 7u);
+        levels.Open(EScene.SceneBattle_new, new() { Seed = 7 });
         WaitUntil(() => scripts.Calls.Contains("Network.CSMatchLoading 0 100"));
         Assert.False(Launch.Instance!.IsPlaying);
         Launch.Instance.GameStart();
@@ -78,7 +73,7 @@ public sealed class LevelTests : HeadlessGameTest
         Ticks(20);
         Assert.True(Launch.Instance.Match!.GetMatchTimeMs() > 0);
         WeakReference match = new(Launch.Instance.Match);
-        ChangeScene(EScene.SceneMain);
+        levels.Open(EScene.SceneMain);
         WaitUntil(() => levels.InSceneMain());
         Assert.Null(Launch.Instance);
         return match;
@@ -87,7 +82,7 @@ public sealed class LevelTests : HeadlessGameTest
     [Fact]
     public void ScriptsAreToldAboutLoadingProgressAndGoals()
     {
-        ChangeScene(EScene.SceneMain);
+        levels.Open(EScene.SceneMain);
         WaitUntil(() => levels.InSceneMain());
         Assert.Contains("Game.EnterSceneMain", scripts.Calls);
         PlayAndReturn();
@@ -104,7 +99,7 @@ public sealed class LevelTests : HeadlessGameTest
     {
         SceneBattleResManager resources = facade.GetManager<SceneBattleResManager>("SceneBattleResManager")!;
         facade.RemoveManager("ResourceManager");
-        ChangeScene(EScene.SceneBattle_new, 0, 100, true, 7u);
+        levels.Open(EScene.SceneBattle_new, new() { Seed = 7 });
         WaitUntil(() => levels.InSceneMain());
         Assert.False(resources.ResLoaded);
         Assert.Contains(warnings, text => text.Contains("The match cannot be played"));
@@ -115,7 +110,7 @@ public sealed class LevelTests : HeadlessGameTest
     public void AMatchWithoutTeamsReturnsToTheMenus()
     {
         scripts.FailingFunction = "Game.InitMatchTeamData";
-        ChangeScene(EScene.SceneBattle_new, 0, 100, true, 7u);
+        levels.Open(EScene.SceneBattle_new, new() { Seed = 7 });
         WaitUntil(() => levels.InSceneMain());
         Assert.Contains(warnings, text => text.Contains("The match cannot be played"));
     }
@@ -124,7 +119,7 @@ public sealed class LevelTests : HeadlessGameTest
     [Fact]
     public void CancellingAMatchWhileItLoadsIsNotAnError()
     {
-        ChangeScene(EScene.SceneBattle_new, 0, 100, true, 7u);
+        levels.Open(EScene.SceneBattle_new, new() { Seed = 7 });
         WaitUntil(() => Launch.Instance.Alive() != null);
         levels.UnLoadScene(levels.CurrentScene, EScene.SceneMain);
         Ticks(5);
@@ -136,7 +131,7 @@ public sealed class LevelTests : HeadlessGameTest
     [Fact]
     public void StartingAMatchClosesTheNews()
     {
-        ChangeScene(EScene.SceneMain);
+        levels.Open(EScene.SceneMain);
         WaitUntil(() => levels.InSceneMain());
         facade.GetManager<PanelManager>("PanelManager")!.OpenNoticeView();
         Assert.NotNull(NoticePanelView.Instance);

@@ -221,8 +221,7 @@ public sealed class BattleTests : HeadlessGameTest
     {
         const int bytes = 12;
         byte[] marker = [.. Enumerable.Repeat((byte)255, bytes)];
-        MatchSetup.Next = new() { UserSide = 0, Seed = 1, Connection = line, IsReconnect = true };
-        BattleScene.Open();
+        BattleScene.Open(new() { UserSide = 0, Seed = 1, Connection = line, IsReconnect = true });
         Ticks(20000, () =>
         {
             Thread.Sleep(1);

@@ -247,8 +247,7 @@ public sealed class MatchDataTests : IDisposable
                     $"{string.Join(",", mine)} against {string.Join(",", other)}: {my} and {oppo}");
             }
         engine.CallFunction("Sides.Begin");
-        data.EnterMatch(1);
-        Assert.Equal([2, 1], MatchSetup.Next.Teams!.Select(team => team.ShirtID));
+        Assert.Equal([2, 1], data.EnterMatch()!.Select(team => team.ShirtID));
     }
 
     /// <summary>Regression: a goalkeeper wore black like the referee, and both goalkeepers wore green.</summary>
@@ -289,8 +288,7 @@ public sealed class MatchDataTests : IDisposable
         data.GetMySideID(out int side);
         data.GetTeamData(side).SetTeamShirtPool([6, 5, 4]);
         data.LendPlayers(5);
-        data.EnterMatch(1);
-        TeamData own = MatchSetup.Next.Teams![side];
+        TeamData own = data.EnterMatch()![side];
         Assert.Equal(("Club 1", 6, 501), (own.Name, own.ShirtID, own.playerData[0].DatabaseID));
     }
 
@@ -330,9 +328,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal((1, time, width), (settings.MatchDefineID, settings.MatchTime, settings.PitchWidth));
         int rules = settings.MatchRule;
         Assert.Equal(rules | (int)MatchRuleFlags.HalfCourt, settings.SetMatchRule((int)MatchRuleFlags.HalfCourt));
-        Assert.True(
-            settings.AddMenuChoices(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule
-                .HasFlag(MatchRuleFlags.HalfCourt));
+        Assert.True(settings.GetMatchChoices().MatchRule.HasFlag(MatchRuleFlags.HalfCourt));
         App.Tick();
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }

@@ -13,7 +13,8 @@ static class OnlineCommand
     public static int Run(string[] arguments)
     {
         if (Read(arguments) is not { } options) return 2;
-        _ = GameContent.Instance;
+        // Before the matches begin, so that none of them waits for it.
+        _ = GameContent.Instance.Animations;
         string file = Path.Combine(Path.GetTempPath(), $"online-{Environment.ProcessId}.db");
         using MatchJudge judge = new(SquadsByName);
         GameServer server = GameServer.Start(new()

@@ -57,8 +57,7 @@ static class PlayCommand
         }
         // A replay needs recorded play before it.
         ulong lead = options.Moment == MatchMoment.Replay ? 12000ul : 3000;
-        MatchSetup.Next = setup with { StartAt = momentTime > lead ? momentTime - lead : 0 };
-        BattleScene.Open();
+        BattleScene.Open(setup with { StartAt = momentTime > lead ? momentTime - lead : 0 });
         if (!isAutomatic || options.Notes) App.Root.Add<DebugMgr>();
         if (options.Notes) DebugMgr.Instance!.SwitchNotes();
         return Play(options, momentTime, isAutomatic);
@@ -117,7 +116,7 @@ static class PlayCommand
         GameSettings.Instance.Init();
         LTLocalization.Init();
         // Loading the clips takes a moment, so do it while the first frames are drawn.
-        _ = Task.Run(() => GameContent.Instance);
+        GameContent.Instance.Preload();
         return true;
     }
 

@@ -126,7 +126,7 @@ public sealed class DebugMgr : Component
             PanelManager.CallFunc("ContentChanged");
             yield break;
         }
-        MatchSetup setup = MatchSetup.Next;
+        MatchSetup setup = launch.Setup;
         if (setup.Teams != null || setup.Connection != null)
         {
             Log.Info("Content reloaded for the next match. This one was not recorded, so it cannot be restarted.");
@@ -137,8 +137,7 @@ public sealed class DebugMgr : Component
         bool isLesson = launch.Lesson != null;
         RecordedMatch? recording = isLesson || match.GetUserSide() < 0
             ? setup.Recording : RecordedMatch.Read(MatchInputRecorder.LastFile);
-        MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Recording = recording };
-        BattleScene.Open();
+        BattleScene.Open(setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Recording = recording });
         Log.Info("Content reloaded.");
     }
 

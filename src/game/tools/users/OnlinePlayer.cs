@@ -140,12 +140,11 @@ sealed class OnlinePlayer : IDisposable
         uint seed = (uint)json.GetProperty("seed").GetInt64();
         if (InScene)
         {
-            MatchSetup.Next = new()
+            BattleScene.Open(new()
             {
                 Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Connection = Line,
                 IsReconnect = json.Bool("back"),
-            };
-            BattleScene.Open();
+            });
             return;
         }
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];

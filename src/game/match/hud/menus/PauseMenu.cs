@@ -244,8 +244,8 @@ public sealed class PauseMenu : MatchPart
 
     internal static void Restart()
     {
-        MatchSetup.Next = MatchSetup.Next with { Seed = MatchSetup.Next.Seed + 1, StartAt = 0 };
-        App.Post(BattleScene.Open);
+        MatchSetup setup = Launch.Instance!.Setup;
+        App.Post(() => BattleScene.Open(setup with { Seed = setup.Seed + 1, StartAt = 0 }));
     }
 
     /// <summary>The entry of the pause menu that ends the match early. 0: hidden; 1: it only says why it can't be chosen yet;
