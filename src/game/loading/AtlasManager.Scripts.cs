@@ -16,13 +16,22 @@ partial class AtlasManager
                 foreach (var (package, bundle) in Pairs(names, atlasABName)) AddToSet(set, package, bundle);
     }
 
-    /// <summary>Adds the portraits of the players in the next match.</summary>
+    /// <summary>Packages with portraits that only the current match needs.</summary>
+    Dictionary<string, string> portraits = [];
+
+    /// <summary>Adds the packages with the portraits of the next match to the sets of matches, and removes those of the last
+    /// match.</summary>
     public void AddEnterBattleHeadAtlas()
     {
-        foreach (var (package, bundle) in MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [])
+        AtlasSet loaded = sets[nameof(SceneAtlas.EnterBattleLoad)], released = sets[nameof(SceneAtlas.EnterMainDel)];
+        foreach (AtlasSet set in (AtlasSet[])[loaded, released]) set.RemoveAll(entry => portraits.ContainsKey(entry.Key));
+        portraits = MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [];
+        // Packages that every match needs anyway stay in the sets.
+        foreach (string package in portraits.Keys.Where(loaded.Has).ToArray()) portraits.Remove(package);
+        foreach (var (package, bundle) in portraits)
         {
-            AddToSet(nameof(SceneAtlas.EnterBattleLoad), package, bundle);
-            AddToSet(nameof(SceneAtlas.EnterMainDel), package, bundle);
+            loaded.Put(package, bundle);
+            released.Put(package, bundle);
         }
     }
 

@@ -20,9 +20,9 @@ public sealed class Launch : Component
 
     readonly QualityWatchdog qualityWatchdog = new();
     MatchWorker worker = null!;
+    Task<MatchSimulation>? creation;
+    InputChain? input;
     MatchRunner? runner;
-    OnlineSession? onlineSession;
-    MatchInputRecorder? inputRecorder;
     Routine? setupRoutine;
     bool canBegin;
 
@@ -32,13 +32,13 @@ public sealed class Launch : Component
     public MatchScene? Scene { get; private set; }
     public PlayerInput Controls { get; } = new();
     /// <summary>`null`: the match is played on this machine only.</summary>
-    public OnlineMatch? Online => onlineSession?.Online;
+    public OnlineMatch? Online => input?.OnlineSession?.Online;
     /// <summary>Round-trip time to the server in ms.</summary>
     public int Ping => Online == null ? 0 : MainManager.Instance.Alive()?.PingTime ?? 0;
     /// <summary>Runs the lesson, if this match is one.</summary>
-    internal MatchRecorder? Lesson { get; private set; }
+    internal MatchRecorder? Lesson => input?.Lesson;
     /// <summary>Records scenes for lessons. `null` in online matches and without a user.</summary>
-    internal SceneRecorder? SceneRecorder { get; private set; }
+    internal SceneRecorder? SceneRecorder => input?.SceneRecorder;
     /// <summary>Displays a lesson's instructions.</summary>
     internal ILessonPanel? LessonPanel { get; set; }
 
@@ -70,7 +70,7 @@ public sealed class Launch : Component
     public void Queue(Action<MatchSimulation> operation) => runner?.Queue(operation);
 
     /// <summary>Writes everything played so far to the recording of this match.</summary>
-    internal void FlushRecording() => inputRecorder?.Flush();
+    internal void FlushRecording() => input?.FlushRecording();
 
     // Setup
 
@@ -97,17 +97,15 @@ public sealed class Launch : Component
     {
         Setup = setup;
         canBegin = !IsFromMenus;
-        setupRoutine = Run(MatchSetupRoutine(setup));
+        setupRoutine = Run(MatchSetupRoutine());
     }
 
-    IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
+    IEnumerator<Wait> MatchSetupRoutine()
     {
+        // 1. The simulation, on another thread
         MatchAudioMgr.Instance?.InitAuido();
-        IMatchInput input = Controls;
-        if (setup.Recording != null) (setup.Recording.NextInput, input) = (input, setup.Recording);
-        inputRecorder = MatchInputRecorder.Start(input, setup);
-        input = inputRecorder ?? input;
-        Task<MatchSimulation> creation = Task.Run(() => setup.CreateMatch(input));
+        input = new(Setup, Controls);
+        creation = Task.Run(() => Setup.CreateMatch(input.Source));
         yield return creation;
         if (creation.IsFaulted)
         {
@@ -118,8 +116,9 @@ public sealed class Launch : Component
         MatchSimulation match = creation.Result;
         for (int side = 0; side < 2; side++)
             match.GetStatistics().GetTeamData(side).OwnGoalText = LTLocalization.GetText("OwnGoal");
+
+        // 2. The models of the players, hidden until they are in position
         MatchScene scene = new(match);
-        // Hidden until the players are in position.
         Node figures = new("players") { Active = false };
         foreach (float part in scene.CreatePlayers(figures))
         {
@@ -127,10 +126,18 @@ public sealed class Launch : Component
             // Half a team per tick is fast enough not to be noticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.NextTick;
         }
-        runner = ConnectInput(setup, match, scene.Camera, input);
-        ConnectViews(match, scene, runner);
+
+        // 3. Input and views
+        runner = input.Connect(this, match, scene.Camera);
+        scene.PrepareReplay(runner, Signals, this);
+        scene.Effects = PlayerEffects.Make(match, scene, Signals);
+        BallView.Make(match, scene, Signals);
+        scene.Director = MatchDirector.Make(scene, match, Signals);
+        foreach (MatchComponent part in App.Scene.All<MatchComponent>()) part.Begin(this);
         (Match, Scene) = (match, scene);
         MatchReady?.Invoke(match);
+
+        // 4. The first frames
         figures.Active = true;
         if (App.HasWindow && Camera.Main is { } camera)
         {
@@ -141,40 +148,6 @@ public sealed class Launch : Component
         // An online match begins when the other machine has loaded it, too.
         if (Online != null) Online.Loaded(100);
         else if (canBegin) GameStart();
-    }
-
-    /// <summary>Returns the runner, which gets its input from the server, or from the user by way of the lesson.</summary>
-    MatchRunner ConnectInput(MatchSetup setup, MatchSimulation match, CameraFollow camera, IMatchInput input)
-    {
-        Controls.Attach(match, camera);
-        if (setup.Connection != null)
-        {
-            onlineSession = new(setup, match, Signals, Controls);
-            return onlineSession.Online.Runner;
-        }
-        if (setup.UserSide < 0) return new(match, input, Signals);
-        if (match.Options.RecorderEnable && LessonPanel != null)
-        {
-            MatchRecorder lesson = new(input, Controls, LessonPanel, Queue);
-            if (lesson.Init(match))
-            {
-                Signals.On(MatchSignalKind.Goal, this, signal => lesson.Show(signal));
-                Signals.On(MatchSignalKind.KickSound, this, signal => lesson.Show(signal));
-                input = Lesson = lesson;
-            }
-        }
-        SceneRecorder = new(match, input, Controls, Queue);
-        if (Lesson != null) Lesson.SceneBegins += SceneRecorder.BeginScene;
-        return new(match, SceneRecorder, Signals);
-    }
-
-    void ConnectViews(MatchSimulation match, MatchScene scene, MatchRunner runner)
-    {
-        scene.PrepareReplay(runner, Signals, this);
-        scene.Effects = PlayerEffects.Make(match, scene, Signals);
-        BallView.Make(match, scene, Signals);
-        scene.Director = MatchDirector.Make(scene, match, Signals);
-        foreach (MatchComponent part in App.Scene.All<MatchComponent>()) part.Begin(this);
     }
 
     /// <summary>Starts play, or lets it start as soon as the match is set up.</summary>
@@ -236,11 +209,7 @@ public sealed class Launch : Component
             Controls.IgnoreHeldKeys();
             return;
         }
-        Controls.Read();
-        onlineSession?.Update(HasMenu);
-        SceneRecorder?.Process();
-        // Starts when the first frame of play is visible.
-        if (Ticks > 0 && SceneRecorder is not { IsWaiting: true }) Lesson?.Process(App.Delta);
+        input!.Update(HasMenu, Ticks > 0);
         runner.BeginTick();
         // Steps that only catch up are not shown.
         if (!runner.IsCatchingUp) Scene!.PresentFrame();
@@ -251,9 +220,8 @@ public sealed class Launch : Component
     void BeginSteps()
     {
         if (!IsPlaying || IsPaused || runner == null) return;
-        int steps = SceneRecorder is { IsWaiting: true } ? 0 : Math.Min(ProcessNum, Lesson?.ProcessNum ?? ProcessNum);
         // `TickRate` is fixed per match. If the application's rate was reduced later, each tick runs more steps.
-        runner.StepsPerTick = steps * Match!.Options.TickRate / App.Rate;
+        runner.StepsPerTick = input!.LimitSteps(ProcessNum) * Match!.Options.TickRate / App.Rate;
         if (IsTutorialDebug) RunSteps();
         else worker.Run();
     }
@@ -271,7 +239,8 @@ public sealed class Launch : Component
         if (side == Match?.GetUserSide()) Online?.RequestHelp(auto);
     }
 
-    public void SetDelayMode(int side, int level, ulong time, int waitValue) => onlineSession?.SetDelayMode(level, waitValue);
+    /// <summary>Reacts to an opponent whose inputs are late, or who has disconnected. See `OnlineSession.SetDelayMode`.</summary>
+    public void SetDelayMode(int level, int waitValue) => input?.OnlineSession?.SetDelayMode(level, waitValue);
 
     // End
 
@@ -318,16 +287,12 @@ public sealed class Launch : Component
         App.TickEnds -= BeginSteps;
         App.Quits -= worker.Stop;
         worker.Stop();
-        Controls.Detach();
-        inputRecorder?.Dispose();
         IsPlaying = App.PausesWhenMinimised = false;
-        onlineSession?.Close();
-        onlineSession = null;
-        Lesson = null;
-        Match?.Dispose();
-        Match = null;
-        Scene = null;
-        runner = null;
+        input?.Dispose();
+        // A match that is still being created is released as soon as it exists.
+        creation?.ContinueWith(static created => created.Result.Dispose(), CancellationToken.None,
+            TaskContinuationOptions.OnlyOnRanToCompletion | TaskContinuationOptions.ExecuteSynchronously, TaskScheduler.Default);
+        (creation, input, runner, Match, Scene) = (null, null, null, null, null);
         if (Instance == this) Instance = null;
     }
 

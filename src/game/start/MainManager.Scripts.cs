@@ -166,8 +166,9 @@ partial class MainManager
     }
 
     public void SetAutoMode(int sideID, bool autoMode) => Launch.Instance?.SetRemoteAutoMode(sideID, autoMode);
+    /// <summary>See `OnlineSession.SetDelayMode`. The first and the third parameter are not used.</summary>
     public void SetDelayMode(int sideID, int delayMode, ulong actualTimeMS, int sustain) =>
-        Launch.Instance?.SetDelayMode(sideID, delayMode, actualTimeMS, sustain);
+        Launch.Instance?.SetDelayMode(delayMode, sustain);
 
     public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchClock() > 0;
 
