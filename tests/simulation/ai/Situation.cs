@@ -22,7 +22,7 @@ sealed class Situation
     public MatchTeam Team(int side) => Match.GetTeam(side)!;
     public MatchPlayer Player(int side, int slot) => Team(side).GetPlayerAt(slot);
 
-    /// <summary>Puts a player there, facing the goal that he attacks.</summary>
+    /// <summary>Puts a player at a position, facing the goal that he attacks.</summary>
     public MatchPlayer Place(int side, int slot, double x, double y)
     {
         var player = Player(side, slot);

@@ -1,10 +1,12 @@
 namespace Simulation;
 
-/// <summary>Defenders hold the line, keep out of each other's way and stay between opponent and goal.</summary>
+/// <summary>Decides where a defender runs without the ball: he holds the defensive line, keeps away from teammates and stays
+/// between his opponent and the goal.</summary>
 public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain(controller, "default defense")
 {
     static readonly SFix kMaxMarking = new(19, 10);
-    /// <summary>If a teammate is closer than `kTeammateNear` to his target, the defender moves aside by `kSideStep`.</summary>
+    /// <summary>If a teammate is closer than `kTeammateNear` to the defender's target, the target moves aside by
+    /// `kSideStep`.</summary>
     const long kTeammateNear = 29999;
     const long kSideStep = 30000;
 

@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>Forwards look for space in front of the goal. The defensive line does not apply to them.</summary>
+/// <summary>Decides where a forward runs without the ball: into space in front of the opponents' goal. His own team's defensive
+/// line does not hold him back.</summary>
 public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(controller, "default offense")
 {
     static readonly SFix kOffBallFrom = new(1, 10);

@@ -3,13 +3,15 @@ namespace Simulation;
 // High balls that come down in front of the goal. The goalkeeper claims those close to him.
 public sealed partial class GoalkeeperBrain
 {
-    /// <summary>Distance from the middle of the goal. Further out, he leaves crosses to his defenders.</summary>
+    /// <summary>Distance from the middle of the goal within which the goalkeeper claims crosses. He leaves the others to his
+    /// defenders.</summary>
     const long kClaimRange = 65000;
-    /// <summary>From his chest to his raised hands.</summary>
+    /// <summary>Heights at which the goalkeeper can catch a ball: from his chest to his raised hands.</summary>
     const long kMinClaimHeight = 12000;
     const long kMaxClaimHeight = 23000;
 
-    /// <summary>Whether he can get to a high ball first. `point`: the first point on its path where he can.</summary>
+    /// <summary>Returns whether the goalkeeper gets to a high ball in time. `point`: the first point on its path, seen from
+    /// above, where he does.</summary>
     public bool CanClaimCross(MatchThreadedEvaluator evaluator, out FixVector3 point)
     {
         const uint lastMs = 1800, stepMs = 60;

@@ -4,13 +4,14 @@ namespace Simulation;
 // covers them.
 public sealed partial class GoalkeeperBrain
 {
-    /// <summary>Where the bisector ends: 0.7 m in front of the goal line, at most 3.7 m from the middle of the goal.</summary>
+    /// <summary>Where the line that bisects the angle between the posts ends: 0.7 m in front of the goal line, at most 3.7 m from
+    /// the middle of the goal.</summary>
     const long kFrontLine = 6999;
     const long kPostBand = 37000;
-    /// <summary>While the ball is higher, he stays close to his goal.</summary>
+    /// <summary>While the ball is higher than this, the goalkeeper stays close to his goal.</summary>
     const long kLowBall = 4999;
     const long kWalk = 50000;
-    /// <summary>The gap when there is no teammate.</summary>
+    /// <summary>Stands for the distance to the nearest teammate if there is none.</summary>
     const long kNoCover = 999990000;
     const long kCoverTolerance = 10000;
     const long kMinAdvance = 20000;
@@ -30,7 +31,7 @@ public sealed partial class GoalkeeperBrain
         FixVector3 goalEnd = workSegment.GetPoint(1);
         FixVector3 target = goalEnd + (workSegment.GetPoint(0) - goalEnd).NormalizedOr(default) * advance / 10000;
 
-        // When he falls back along his line, he need not hurry.
+        // The goalkeeper need not hurry while he falls back along the bisector.
         FixVector3 position = player.GetPosition();
         if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero
             && (target - goal).Magnitude() < (position - goal).Magnitude())
@@ -47,7 +48,8 @@ public sealed partial class GoalkeeperBrain
         return ball * 3 / 10 + evaluator.GetPlayerImage(possessor).Position * 7 / 10;
     }
 
-    /// <summary>Sets `workSegment` to the line from this point into the goal that bisects the angle between the posts.</summary>
+    /// <summary>Sets `workSegment` to the line that begins at `from`, bisects the angle between the posts and ends in the
+    /// goal.</summary>
     void SetBisector(FixVector3 from, FixVector3 goal, int side)
     {
         long post = match.Defines.goalHalfWidthL;
@@ -64,8 +66,8 @@ public sealed partial class GoalkeeperBrain
     static FixVector3 GetFuturePosition(MatchPlayer player, int hundredths) =>
         player.GetPosition() + player.GetVelocity() * hundredths / 100;
 
-    /// <summary>How far along his line he comes out, as a fraction. Moves the line's outer end to where the threat will
-    /// be.</summary>
+    /// <summary>Returns how far the goalkeeper comes out along `workSegment`: 0 at the goal, 1 at its outer end. Moves the outer
+    /// end to where the opponent on the ball will be.</summary>
     SFix GetAdvanceFraction(MatchThreadedEvaluator evaluator, long ballHeight, FixVector3 goal, ref long maxSpeed)
     {
         SFix control = controller.GetControlFactor();
@@ -105,8 +107,8 @@ public sealed partial class GoalkeeperBrain
         return fraction;
     }
 
-    /// <summary>Returns how far from this opponent a teammate should stand to cover him. `gap`: how far the nearest teammate
-    /// is from that point.</summary>
+    /// <summary>Returns how far from an opponent, towards the goal, a teammate should stand to cover him. `gap`: distance from
+    /// there to the nearest teammate.</summary>
     long GetCoverDistance(FixVector3 opponent, FixVector3 goal, long maxCover, out long gap)
     {
         long toGoal = (goal - opponent).Magnitude();

@@ -1,18 +1,19 @@
 namespace Simulation;
 
-/// <summary>Goalkeepers judge shots. Otherwise they stand on the line that bisects the angle between the posts.</summary>
+/// <summary>Decides where a goalkeeper goes: into the path of a shot, otherwise onto the line that bisects the angle between the
+/// posts, seen from the ball.</summary>
 public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
 {
-    /// <summary>Where he waits while the ball is in the other half, measured from his goal line: from `kWaitingPoint` to
-    /// `kFarthestPoint`, depending on how far away the ball is.</summary>
+    /// <summary>Distance from the goal line at which the goalkeeper waits while the ball is in the other half: `kWaitingPoint` if
+    /// it is near the halfway line, `kFarthestPoint` if it is at the other end.</summary>
     const long kWaitingPoint = 100000;
     const long kFarthestPoint = 200000;
     const long kBallAtOtherEnd = 400000;
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
     const long kBallFar = 350000;
-    /// <summary>Shots that cross the line within this time, in ms, are out of reach. Slow shots leave more time to
-    /// react.</summary>
+    /// <summary>A shot that crosses the goal line within this time, in ms, is out of the goalkeeper's reach. The second value is
+    /// for slow shots.</summary>
     const int kUnreachableMs = 700, kUnreachableSlowMs = 400;
     static readonly SFix kShotMargin = new(13, 10);
 
@@ -26,7 +27,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     public bool IsShotOnGoal() => shotOnGoal;
     public void ForgetShot() => shotOnGoal = false;
 
-    /// <summary>Checks whether a shot is on target. The worse he reads the game, the more shots he wrongly considers
+    /// <summary>Checks whether a shot is on target. The worse the goalkeeper reads the game, the more shots he wrongly considers
     /// dangerous.</summary>
     public void AssessShot(MatchThreadedEvaluator evaluator)
     {
@@ -107,7 +108,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         direction = toTarget.NormalizedOr(player.GetFacing());
     }
 
-    /// <summary>Whether a shot will be in before he can get there. He then stands still and watches it.</summary>
+    /// <summary>Returns whether a shot will be in the goal before the goalkeeper can get to it. He then stands still and
+    /// watches.</summary>
     bool IsShotBeyondReach(long goalLine, int side)
     {
         Ball ball = match.GetBall();
@@ -116,7 +118,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
             && ball.PredictL((int)GetMatchPlayer()!.Reach.GetReachTime()).x * side > goalLine;
     }
 
-    /// <summary>The point on the shot's path nearest to him, at the latest just in front of the goal line.</summary>
+    /// <summary>Returns the point on the shot's path that is nearest to the goalkeeper, but never behind the goal line.</summary>
     FixVector3 GetPointOnShot(MatchThreadedEvaluator evaluator, long goalX)
     {
         FixVector3 start = GetFirstPointInReach(evaluator, Math.Abs(goalX)).FlattenZ();
@@ -129,7 +131,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         return start + (end - start) * along;
     }
 
-    /// <summary>If the ball is too high to reach, waits where it drops into reach.</summary>
+    /// <summary>Returns the first position of the ball that is low enough for the goalkeeper to reach.</summary>
     FixVector3 GetFirstPointInReach(MatchThreadedEvaluator evaluator, long goalLine)
     {
         const long maxHeight = 23000;
@@ -139,14 +141,15 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         {
             FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
             if (ball.x * side > goalLine) break;
-            // A rising ball would be past him before he caught it.
+            // A ball that is still rising would be over his head before he caught it.
             if (ball.z <= maxHeight && evaluator.GetPredictedPosition(ms + stepMs, player).z <= maxHeight) return ball;
         }
         return evaluator.GetPredictedPosition(firstMs, player);
     }
 
-    /// <summary>When a user calls him out, he goes to a loose ball, or narrows the angle for an opponent on the ball. He keeps
-    /// some distance from a dribbler, who would go round him otherwise, and never leaves his goal wide open.</summary>
+    /// <summary>Returns where the goalkeeper goes when a user calls him out: to a loose ball, or towards an opponent on the ball,
+    /// to narrow the angle. He keeps some distance from a dribbler, who would go round him otherwise, and never leaves his goal
+    /// wide open.</summary>
     FixVector3 GetRushPoint(MatchThreadedEvaluator evaluator)
     {
         const long maxDistance = 250000, dribblerDistance = 50000;

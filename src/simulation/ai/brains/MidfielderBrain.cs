@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>Midfielders link defence and attack and stay in front of the defensive line.</summary>
+/// <summary>Decides where a midfielder runs without the ball: between defence and attack, and never behind the defensive
+/// line.</summary>
 public sealed class MidfielderBrain(AiPlayerController controller) : OutfieldBrain(controller, "default midfield")
 {
     static readonly SFix kMaxMarking = new(15, 10);

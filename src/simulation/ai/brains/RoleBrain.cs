@@ -22,7 +22,8 @@ public abstract class RoleBrain
 
     public MatchPlayer? GetMatchPlayer() => player as MatchPlayer;
 
-    /// <summary>`direction` starts as the player's own, `speed` as 0. 10000 = 1 m/s.</summary>
+    /// <summary>Decides in which direction to run, and how fast (10000 = 1 m/s). On entry, `direction` is the player's current
+    /// one, and `speed` is 0.</summary>
     public abstract void Decide(MatchThreadedEvaluator evaluator, ref FixVector3 direction, ref long speed);
 
     public void Release()

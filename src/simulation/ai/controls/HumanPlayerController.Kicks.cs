@@ -18,13 +18,13 @@ public sealed partial class HumanPlayerController
         firstIssuePending = false;
     }
 
-    /// <summary>Whether the kick is still being charged. It is released with the button, by a skill, or when it is fully
-    /// charged.</summary>
+    /// <summary>Returns whether the user is still charging the kick. Charging ends when he releases the button, when a skill
+    /// changes the kick, or at full power.</summary>
     bool IsCharging()
     {
         if (!IsDown(userCommandButton) || SpecialKick != SpecialMoveCommand.None) return false;
-        // Once released, a kick is final, even if the button goes down again. The referee also presses it when a taker waits for
-        // too long.
+        // Once the button was released, the kick is final, even if the button goes down again. The referee also presses the
+        // button when a taker waits for too long.
         bool isStillHeld = userCommandReleaseMs == 0;
         if (!isStillHeld && !match.IsPlayStopped()) return false;
         // At corners, short passes may be charged for any length of time, unless they have become a cross.
@@ -33,7 +33,7 @@ public sealed partial class HumanPlayerController
         return !hasLimit || chargeMs <= kHoldLimitMs;
     }
 
-    /// <summary>The charge as a fraction. Corners charge more slowly and stay below two thirds.</summary>
+    /// <summary>Returns the charge as a fraction from 0 to 1. Corners charge more slowly and stay below two thirds.</summary>
     SFix GetChargeFraction()
     {
         const int deadTime = 60, cornerFullMs = 1540, playFullMs = 740;
@@ -62,7 +62,8 @@ public sealed partial class HumanPlayerController
         return userCommandButton == e_ButtonFunction_ShortPass ? BuildShortPass(commands, charge) : null;
     }
 
-    /// <summary>A skill may determine the power of a kick, but only of the kick for which it was activated.</summary>
+    /// <summary>Returns the charge that determines the power of the kick: the user's, or the one granted by a skill that was
+    /// activated for this kick.</summary>
     SFix GetCharge(SFix charge)
     {
         bool isOther = SpecialKick == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
@@ -72,7 +73,8 @@ public sealed partial class HumanPlayerController
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
         SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
 
-    // Assistance for passes: how far their direction and length are adjusted to the receiver.
+    // How much the game helps to aim, from 0 (not at all) to 1: adjusts the direction and length of a pass to its receiver, and
+    // the direction of a shot to the goal.
 
     static readonly (SFix direction, SFix power) shortPassAssist = (
         GetParam("gameplay_shortpass_autodirection", GameDefines.kDefaultShortPassAutoDirection),
@@ -150,7 +152,8 @@ public sealed partial class HumanPlayerController
         return command;
     }
 
-    /// <summary>Returns null in his own half, where he clears the ball.</summary>
+    /// <summary>Adds a shot and returns its command. In his own half, the player clears the ball instead, and the result is
+    /// null.</summary>
     PlayerCommand? BuildShot(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         const long minDepth = 10000;
@@ -167,8 +170,8 @@ public sealed partial class HumanPlayerController
         kick.aimDirection = KickAim;
         kick.autoDirection = inputController.IsManualAim() ? shotAssist : SFix.kOne;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Me, command);
-        // Same minimum as for AI shots, which the height of shots is tuned to. Harder shots from close range would fly over the
-        // bar.
+        // The height of shots is tuned to those of the AI, so the minimum is the same. If it were higher, shots from close range
+        // would fly over the bar.
         SFix minPower = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;
         // From the penalty spot, a shot with full power would fly over the bar.
         kick.kickPower = IsStoppedFor(SetPieceType.Penalty)

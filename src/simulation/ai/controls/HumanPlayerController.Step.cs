@@ -42,8 +42,8 @@ public sealed partial class HumanPlayerController
         return userCommandMode != UserCommandMode.Ball || IsDown(userCommandButton) || holder == owner;
     }
 
-    /// <summary>For how long he runs at the ball and waits until a slide can reach it. After that he slides anyway, as the user
-    /// has asked him to.</summary>
+    /// <summary>After the user has requested a slide, the player runs on until the slide would reach the ball, but at most for
+    /// this time, in ms. Then he slides anyway.</summary>
     const ulong slideTimeoutMs = 500;
 
     void IssueDefence(PlayerCommandList commands)
@@ -59,8 +59,8 @@ public sealed partial class HumanPlayerController
             ownTeam.GetPositioning().AssignPresser();
     }
 
-    /// <summary>Whether a requested slide may still begin. The ball may seem to be his for a moment, while an opponent only
-    /// pushes it ahead.</summary>
+    /// <summary>Whether a slide that the user has requested may still begin. The request stays valid even if the player's team
+    /// seems to have the ball for a moment, because an opponent has pushed it ahead.</summary>
     bool IsSlidePending =>
         userCommandButton == e_ButtonFunction_Sliding && match.GetMatchTimeMs() < commandTime + slideTimeoutMs;
 
@@ -95,11 +95,11 @@ public sealed partial class HumanPlayerController
         if (!isOwnBall && ownTeam.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
     }
 
-    /// <summary>In radians.</summary>
+    /// <summary>Largest turn with a single touch at full speed, in radians.</summary>
     static readonly SFix kMaxTurn = SFix.kOneAndHalf;
 
-    /// <summary>At full speed he cannot turn on the spot with the ball. The first touch goes sideways, the next one
-    /// back.</summary>
+    /// <summary>Limits how far a player turns with one touch of the ball at full speed. To turn back he needs two touches, the
+    /// first one sideways.</summary>
     FixVector3 LimitTurnAtFullSpeed(FixVector3 direction)
     {
         const long fullRun = 55000;
@@ -109,8 +109,8 @@ public sealed partial class HumanPlayerController
         return SFix.Abs(turn) <= kMaxTurn ? direction : heading.RotateXY(kMaxTurn * SFixMath.Sign(turn));
     }
 
-    /// <summary>After a pass back to the goalkeeper, the user's stick still points at his own goal, but now steers the
-    /// goalkeeper. Close to the goal, the ball is therefore only carried away from it.</summary>
+    /// <summary>Reverses a direction that would carry the ball into the own goal. After a pass back to the goalkeeper, the user's
+    /// stick still points that way, but now steers the goalkeeper.</summary>
     FixVector3 TurnFromOwnGoal(FixVector3 direction)
     {
         const long near = 120000, besidePost = 20000;
@@ -121,7 +121,8 @@ public sealed partial class HumanPlayerController
         return isBeforeGoal && direction.x * side > 0 ? direction.WithX(-direction.x) : direction;
     }
 
-    /// <summary>While a kick is being charged he runs on, but slows down the more he would have to turn.</summary>
+    /// <summary>Keeps the player running while a kick is being charged. The more he would have to turn, the slower he
+    /// gets.</summary>
     void PrepareForKick()
     {
         var heading = Me.GetFacing();
@@ -143,8 +144,8 @@ public sealed partial class HumanPlayerController
         bool presses = followsStick && press && !kicks && !heldByHands;
 
         bool chase = !followsStick || presses;
-        // Near the ball he goes for it by himself, but never against the stick or into a goalkeeper's arms. He also fetches a
-        // ball that he has lost and nobody else has taken.
+        // Near the ball the player goes for it by himself, but never against the stick or into a goalkeeper's arms. He also
+        // fetches a ball that he has lost and nobody else has taken.
         bool othersHaveIt = presses || match.GetPossessionPlayer() != owner;
         bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && !stickIdle && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
@@ -154,7 +155,7 @@ public sealed partial class HumanPlayerController
         else shownRoute.HidePress(ownTeam);
     }
 
-    /// <summary>Whether a pass of his own team is meant for him. He goes to meet it, even if an opponent might get there
+    /// <summary>Whether a teammate's pass is meant for this player. He then runs to meet it, even if an opponent might get there
     /// first.</summary>
     bool IsPassReceiver() => match.GetPossessionTeamIndex() == ownTeam.GetIndex() && match.GetPossessionTeamLeadPlayer() != owner
         && ownTeam.GetControlledPlayer() == owner;
@@ -165,7 +166,7 @@ public sealed partial class HumanPlayerController
         return SFix.Abs(toBall.AngleTo(moveDirection)) > limit;
     }
 
-    /// <summary>Whether he lost the ball a moment ago and fights to win it back.</summary>
+    /// <summary>Whether this player lost the ball a moment ago and fights to win it back.</summary>
     bool IsCounterPressing()
     {
         const int memoryMs = 2000;
@@ -175,7 +176,8 @@ public sealed partial class HumanPlayerController
             && ownTeam.GetSmoothedControlRatio() >= new SFix(11, 10);
     }
 
-    /// <summary>Makes the movement command, which is the last one, follow the stick.</summary>
+    /// <summary>Replaces direction and speed of the movement command, which is always the last one, by those of the
+    /// stick.</summary>
     void FollowStick(PlayerCommandList commands)
     {
         for (int i = commands.commands.Count - 1; i >= 0; i--)

@@ -2,11 +2,11 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-/// <summary>Turns a user's buttons and stick into commands for his player. When the user switches players, the controller goes
-/// with him. Directions: unit length = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
+/// <summary>Turns a user's buttons and stick into commands for his player. When the user switches to another player, the
+/// controller moves to that player. Directions: unit length = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
 public sealed partial class HumanPlayerController : PlayerController
 {
-    /// <summary>A kick has full power after this time, and is released automatically.</summary>
+    /// <summary>When a button has been held for this time, the kick has full power and is released automatically.</summary>
     const int kHoldLimitMs = 800;
     const int kMaxChargeMs = 1000;
     public const int kCornerHighPassMinChargeMs = 100;
@@ -15,14 +15,15 @@ public sealed partial class HumanPlayerController : PlayerController
 
     UserCommandMode userCommandMode;
     ButtonFunction userCommandButton = e_ButtonFunction_ShortPass;
-    /// <summary>When the button was pressed.</summary>
+    /// <summary>Match time at which `userCommandButton` was pressed.</summary>
     ulong commandTime;
-    /// <summary>Time since the button was released or the kick was issued.</summary>
+    /// <summary>Time since `userCommandButton` was released or the kick was issued.</summary>
     int userCommandReleaseMs;
     int chargeMs;
     /// <summary>The first swipe since the button was pressed.</summary>
     SwipeDirection userSwipeDirection;
-    /// <summary>The receiver found for the first kick command of a button press. The following ones keep him.</summary>
+    /// <summary>Receiver found for the first kick command after a button press. Later commands of the same press keep
+    /// him.</summary>
     MatchPlayer? passReceiver;
     bool commandIssued;
     bool firstIssuePending = true;
@@ -30,8 +31,8 @@ public sealed partial class HumanPlayerController : PlayerController
     FixVector3 lastInputDirection = FixVector3.NegUnitY;
     /// <summary>Whether the stick is centred. The player then keeps facing the same way.</summary>
     [Scratch] bool stickIdle;
-    /// <summary>The last direction of the stick since a kick button was pressed. Users may release the stick before the foot
-    /// meets the ball.</summary>
+    /// <summary>Last direction of the stick since a kick button was pressed. Users may centre the stick before the foot meets the
+    /// ball.</summary>
     FixVector3 kickAim;
     ShownRoute shownRoute;
 
@@ -42,7 +43,7 @@ public sealed partial class HumanPlayerController : PlayerController
     }
 
     public InputController GetInputController() => inputController;
-    /// <summary>How long a kick button has been held. From 800 on, the kick has full power.</summary>
+    /// <summary>How long the kick button has been held, in ms. From 800 on, the kick has full power.</summary>
     public int ChargeMs => chargeMs;
 
     UserButtons Buttons => new(inputController, Me);
@@ -89,8 +90,8 @@ public sealed partial class HumanPlayerController : PlayerController
         shownRoute.Hide(ownTeam);
     }
 
-    /// <summary>Makes a button press that has activated a skill have no other effect, such as a pass, unless the skill turns that
-    /// pass into another kick.</summary>
+    /// <summary>Makes sure that a button press which has activated a skill does not also cause a pass, shot or tackle. Does
+    /// nothing if the skill changes that kick.</summary>
     public void ConsumePress(ButtonFunction button)
     {
         if (Me.Skills.GetTimedMoveCommand().ForKick(button == e_ButtonFunction_Shot) != SpecialMoveCommand.None) return;
@@ -102,7 +103,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     public override bool IsAboutToKick => userCommandMode == UserCommandMode.Ball;
 
-    /// <summary>Whether the user has pressed for a slide that has not begun yet.</summary>
+    /// <summary>Whether the user has requested a slide that has not begun yet.</summary>
     bool IsAboutToSlide =>
         userCommandMode == UserCommandMode.Defence && userCommandButton == e_ButtonFunction_Sliding && !ownSideInControl;
 
@@ -134,8 +135,8 @@ public sealed partial class HumanPlayerController : PlayerController
         }
     }
 
-    /// <summary>Behind the lines there is room for a run-up or a slide, as far as the advertising boards. He can run along them
-    /// but not through them.</summary>
+    /// <summary>Stops a player at the advertising boards; he can only run along them. Between the lines and the boards there is
+    /// room for a run-up or a slide.</summary>
     void StopAtBoards(ref FixVector3 direction, ref long speed)
     {
         const long behindGoal = 55000, besideLine = 25000;
@@ -148,7 +149,7 @@ public sealed partial class HumanPlayerController : PlayerController
         direction = direction.NormalizedOr(Me.GetFacing());
     }
 
-    /// <summary>Reads the direction of the stick itself, which kicks use without delay. Returns false if the stick is
+    /// <summary>Reads the current direction of the stick, with which kicks are aimed. Returns false if the stick is
     /// centred.</summary>
     bool TryReadAim(out FixVector3 direction)
     {
@@ -168,7 +169,7 @@ public sealed partial class HumanPlayerController : PlayerController
             || IsDown(e_ButtonFunction_Pressure) || IsAboutToSlide)
             return GameDefines.kSprintVelocityL;
         if (IsDown(e_ButtonFunction_Dribble)) return GameDefines.kDribbleVelocityL;
-        // A short press sends a teammate forward and must not stop this player.
+        // A short press of this button sends a teammate forward. Only a long one stops the player.
         const int held = 300;
         return inputController.GetHoldTime(e_ButtonFunction_Switch) > held && match.GetPossessionPlayer() == owner
             ? 0 : GameDefines.kWalkVelocityL;
@@ -205,10 +206,10 @@ public sealed partial class HumanPlayerController : PlayerController
             MatchDebugLog.LogError("press pass but not offense actionMode = " + (int)userCommandMode);
     }
 
-    /// <summary>Set to true to find out why a pass was not played. Under `./play --watch` this takes effect at once.</summary>
+    /// <summary>Set to true to log why a pass was not played. Under `./play --watch` this takes effect at once.</summary>
     static bool IsInputLogged => false;
 
-    /// <summary>Whether the user presses for another kick before the one that he has requested begins.</summary>
+    /// <summary>Whether the user requests another kick before the player has begun the previous one.</summary>
     bool IsKickReplaced()
     {
         if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
@@ -237,7 +238,8 @@ public sealed partial class HumanPlayerController : PlayerController
         commandTime = match.GetMatchTimeMs();
     }
 
-    /// <summary>If several buttons are pressed at once, the last one here counts.</summary>
+    /// <summary>Starts the defensive command whose button was just pressed. Of several buttons, the last one in this order
+    /// counts.</summary>
     void ChooseDefence()
     {
         if (match.IsPlayStopped()) return;
@@ -248,8 +250,8 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void StartDefence(ButtonFunction button) => BeginCommand(UserCommandMode.Defence, button);
 
-    /// <summary>If several buttons are pressed at once, the last one here counts. A shot keeps the receiver of the pass before
-    /// it.</summary>
+    /// <summary>Starts the kick whose button was just pressed. Of several buttons, the last one in this order counts. A shot
+    /// keeps the receiver of the pass before it.</summary>
     void ChooseKick()
     {
         // Restarts ignore locks set by skills: these run out by the clock of live play, which only starts with his kick.

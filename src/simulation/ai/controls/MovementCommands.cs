@@ -1,10 +1,11 @@
 namespace Simulation;
 
-/// <summary>Commands that move a player.</summary>
+/// <summary>Adds commands that move a player.</summary>
 static class MovementCommands
 {
-    /// <summary>Returns a command to complete: clear its `isFree` last. `speed` in m/s.</summary>
-    public static PlayerCommand BeginCommand(this PlayerCommandList commands, PlayerActionType action, FixVector3 direction, SFix speed)
+    /// <summary>Adds a command that the caller completes. It counts once the caller clears `isFree`. `speed` in m/s.</summary>
+    public static PlayerCommand BeginCommand(this PlayerCommandList commands, PlayerActionType action, FixVector3 direction,
+        SFix speed)
     {
         var command = commands.AcquireCommand();
         command.actionType = action;
@@ -27,8 +28,8 @@ static class MovementCommands
         command.isFree = false;
     }
 
-    /// <summary>Adds a clip that is only played if it fits his speed. Otherwise the next command counts. `clip`: its
-    /// `specialvar1`.</summary>
+    /// <summary>Adds a command to play a special clip. `clip`: the clip's property `specialvar1`. If the clip does not fit the
+    /// player's speed, the next command counts instead.</summary>
     public static void AddSpecialClip(this PlayerCommandList commands, int clip, FixVector3 direction, SFix speed)
     {
         var command = commands.BeginCommand(PlayerActionType.Special, direction, speed);

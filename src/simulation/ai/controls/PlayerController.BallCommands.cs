@@ -14,8 +14,8 @@ public partial class PlayerController
 
     protected FixVector3 GetAttackVector() => new(10000 * ownTeam.GetAttackDirection(), 0, 0);
 
-    /// <summary>How well the opponent shields the ball: 1 if he is between player and ball, -1 if the ball is on the player's
-    /// side of him.</summary>
+    /// <summary>Returns how well the opponent shields the ball: 1 if he stands between this player and the ball, -1 if the ball
+    /// is between the two players.</summary>
     SFix GetShieldCosine()
     {
         MatchPlayer opponent = opponentTeam.GetControlledPlayer();
@@ -26,10 +26,10 @@ public partial class PlayerController
         return SFix.FromInt(FixVector3.Dot(toOpponent, (ball - opponentAhead).NormalizedOr(default))) / 10000;
     }
 
-    /// <summary>How promising a challenge is: 0 if the opponent shields the ball with his body.</summary>
+    /// <summary>Returns how promising a challenge is: from 0, if the opponent shields the ball with his body, to 1.</summary>
     SFix GetChallengeFactor() => SFix.kOne - (GetShieldCosine() * SFix.kHalf + SFix.kHalf);
 
-    /// <summary>Whether the command asks him to stand still.</summary>
+    /// <summary>Whether the command asks the player to stand still.</summary>
     static bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;
 
     protected void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn,
@@ -98,7 +98,8 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    /// <summary>Clears the ball away from the own goal, roughly in the direction he faces.</summary>
+    /// <summary>Adds commands that clear the ball away from the own goal, roughly in the direction in which the player
+    /// faces.</summary>
     protected void BuildClearance(PlayerCommandList commands, SFix highPower)
     {
         FixVector3 facing = Me.GetFacing();
@@ -108,7 +109,7 @@ public partial class PlayerController
         Clear(commands, ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0), highPower);
     }
 
-    /// <summary>Clears the ball high, or low if no clip allows a high kick.</summary>
+    /// <summary>Adds commands that clear the ball: high, or low if no clip allows a high kick.</summary>
     protected void Clear(PlayerCommandList commands, FixVector3 groundDirection, SFix highPower)
     {
         FixVector3 direction = (groundDirection.NormalizedOr(default) + new FixVector3(0, 0, 3000)).NormalizedOr(Me.GetFacing());

@@ -29,8 +29,8 @@ public partial class PlayerController
             && opponent.GetCurrentActionType() is PlayerActionType.Shot or PlayerActionType.FakeShot
             && opponent.IsPlannedTouchAhead();
 
-    /// <summary>Decides at random whether he slides. Always draws a number, so that the distance has no influence on later draws.
-    /// Forwards hardly ever slide.</summary>
+    /// <summary>Decides at random whether the player slides. Forwards hardly ever do. Always draws one random number, so that
+    /// `distance` does not influence later draws.</summary>
     bool RollSlideAttempt(long distance)
     {
         const long minSlide = 7000, maxSlide = 18000;

@@ -41,8 +41,8 @@ public partial class PlayerController
             || ball.x * ownTeam.GetAttackDirection() > options.PenaltyAreaWidth + -options.PitchWidth / 2;
     }
 
-    /// <summary>How well the goalkeeper saves a shot. He misses if he is late, too far from the ball's path or tired. Otherwise
-    /// his catching is compared with the shot's power.</summary>
+    /// <summary>Returns how well the goalkeeper saves a shot. He misses if he is late, too far from the ball's path or tired.
+    /// Otherwise his catching is compared with the shot's power.</summary>
     protected BallTouchOutcome RateDeflectTouch()
     {
         MatchPlayer me = Me;

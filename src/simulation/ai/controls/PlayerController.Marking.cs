@@ -1,18 +1,20 @@
 namespace Simulation;
 
-// Man-marking pulls a player's target into a circle between opponent and goal that ends 4 m before the opponent. He perceives the
-// opponent with the usual reaction delay.
+// Man-marking pulls a marker's target into a circle between his opponent and the own goal. The circle ends 4 m from the opponent,
+// whom the marker perceives with the usual reaction delay.
 public partial class PlayerController
 {
-    /// <summary>Distance of the circle's centre from the own goal, depending on whether the opponent has the ball.</summary>
+    /// <summary>Distance from the own goal to the centre of the marking circle: 24 m if the marked opponent has the ball,
+    /// otherwise 8 m.</summary>
     const long kCentreToGoalOnBall = 240000;
     const long kCentreToGoalOffBall = 80000;
-    /// <summary>Minimum distance of the centre from the opponent.</summary>
+    /// <summary>Minimum distance from the marked opponent to the centre of the marking circle.</summary>
     const long kMinOpponentDistance = 4000;
-    /// <summary>Distance between the opponent and the edge of the circle.</summary>
+    /// <summary>Distance from the marked opponent to the edge of the marking circle.</summary>
     const long kOpponentGap = 40000;
 
-    /// <summary>Returns false if the player has left the pitch.</summary>
+    /// <summary>Returns a player's position and velocity, as perceived through `evaluator`. The result is false if he has left
+    /// the pitch.</summary>
     static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
         out FixVector3 velocity)
     {
@@ -22,8 +24,8 @@ public partial class PlayerController
         return true;
     }
 
-    /// <summary>Moves a target towards the position from which he marks this opponent. -1: the opponent that his team has
-    /// assigned to him.</summary>
+    /// <summary>Moves `target` towards the position from which this player marks an opponent. `opponentIndex` -1: the opponent
+    /// whom the team has assigned to him.</summary>
     public void PullTowardMarking(ref FixVector3 target, SFix weight, int opponentIndex)
     {
         MatchPlayer me = Me;
@@ -52,7 +54,7 @@ public partial class PlayerController
             pathSegmentB.SetPoint(0, new FixVector3(line, -width, 0));
             pathSegmentB.SetPoint(1, new FixVector3(line, width, 0));
             FixVector3 onLine = pathSegmentA.IntersectLines(pathSegmentB);
-            // From beside the goal, the line to it runs along the goal line and meets the defensive line far off the pitch.
+            // If the opponent is beside the goal, the line from him to the goal meets the defensive line far off the pitch.
             if (Math.Abs(onLine.y) <= 2 * width)
             {
                 centre = onLine;
@@ -73,7 +75,7 @@ public partial class PlayerController
         target = target * (SFix.kOne - weight) + markingTarget * weight;
     }
 
-    /// <summary>A position just goal-side of an opponent. If the opponent has left the pitch, the player's own
+    /// <summary>Returns a position just goal-side of an opponent or, if he has left the pitch, this player's own
     /// position.</summary>
     public FixVector3 GetGoalSideMarkPoint(MatchPlayer opponent, long extraDistance)
     {

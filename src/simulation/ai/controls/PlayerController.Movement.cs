@@ -3,19 +3,19 @@ namespace Simulation;
 // The movement command: where the player wants to run, blended with a run that the situation calls for.
 public partial class PlayerController
 {
-    /// <summary>A `takeOverTime` so long ago that it has no effect at any time of the match.</summary>
+    /// <summary>Value of `takeOverTime` that lies too far back to have any effect.</summary>
     const ulong NoTakeOver = unchecked((ulong)-1000);
     /// <summary>How far ahead of the ball's current position players look, in ms.</summary>
     protected const uint kLookAheadMs = 40;
-    /// <summary>For how long a player keeps running towards the ball after he has taken it.</summary>
+    /// <summary>How long a player keeps running towards the ball after he has taken it, in ms.</summary>
     const int kRecentTouchMs = 2000;
     const long kAirborne = 9999;
 
     static readonly SFix kClosenessExponent = new(12, 10);
     static readonly SFix kNearlyFirst = new(99, 100);
 
-    /// <summary>A run that the situation calls for: `weight` is its share in the final movement, `look` where the player
-    /// looks.</summary>
+    /// <summary>A run that the situation calls for. `weight`: its share in the final movement, from 0 to 1. `look`: the direction
+    /// in which the player looks.</summary>
     struct RunAssist
     {
         public SFix weight;
@@ -24,7 +24,7 @@ public partial class PlayerController
         public SFix speed;
     }
 
-    /// <summary>1 when a user has just taken over the player, then falling to 0.</summary>
+    /// <summary>Returns 1 when a user has just taken over this player, and falls to 0 within `takeOverFadeMs`.</summary>
     public SFix GetTakeOverFade()
     {
         if (!match.IsClockRunning()) takeOverTime = NoTakeOver;
@@ -39,8 +39,9 @@ public partial class PlayerController
         && ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
             || reachAdvantage > kNearlyFirst || winsBall);
 
-    /// <summary>`autoChase`: run to the ball whatever the desired direction is. `urgent`: at full speed. `keepOwnMove`: keep the
-    /// desired movement, and only look where the situation calls for.</summary>
+    /// <summary>Adds the movement command: the desired run, blended with one that the situation calls for. `autoChase`: runs to
+    /// the ball, whatever the desired direction is. `urgent`: at full speed. `keepOwnMove`: keeps the desired run, and only looks
+    /// where the situation calls for.</summary>
     public void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
     {
         MatchPlayer me = Me;
@@ -84,8 +85,8 @@ public partial class PlayerController
         else PlanInterception(ref assist, desired, retreat, autoChase, urgent, isReceiver, onBall);
     }
 
-    /// <summary>Closes down the opponent who gets to the ball first. Only assists users who have just taken over the
-    /// player.</summary>
+    /// <summary>Plans a run that closes down the opponent who gets to the ball first. Only helps users who have just taken over
+    /// this player.</summary>
     void PlanPress(ref RunAssist assist, FixVector3 desired, SFix retreat)
     {
         MatchPlayer me = Me;

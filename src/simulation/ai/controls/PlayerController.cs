@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// <summary>Shared by AI players and users' players: the race for the ball, the direction in which the player wants to run, and
-/// the movement and ball commands that follow from both.</summary>
+/// <summary>Base of the controllers for AI players and users' players. Keeps track of the race for the ball and of the direction
+/// in which the player wants to run, and creates the movement and ball commands that follow from both.</summary>
 public abstract partial class PlayerController : PlayerControllerBase
 {
     /// <summary>From this `reachAdvantage` on, the player need not hurry to the ball.</summary>
     static readonly SFix kComfortableAdvantage = new(11, 10);
 
-    /// <summary>Below this control ratio the team is about to lose the ball, and players near the ball react immediately instead
-    /// of to the smoothed ratio.</summary>
+    /// <summary>Below this control ratio, the team is about to lose the ball. Players near the ball then react to the current
+    /// ratio instead of the smoothed one.</summary>
     static readonly SFix kBallAlmostLost = SFix.kDotFour;
 
     /// <summary>Desired running direction, and speed in m/s.</summary>
@@ -24,20 +24,21 @@ public abstract partial class PlayerController : PlayerControllerBase
 
     // The race for the ball
     MatchPlayer? opponentFirstToBall;
-    /// <summary>How long the player needs to reach the ball, in ms.</summary>
+    /// <summary>Time that this player needs to reach the ball, in ms.</summary>
     protected SFix reachTime;
     protected bool canPlayBall;
     protected bool canPlayBallUncontested;
     protected bool opponentCanPlayBall;
     protected bool winsBall;
     protected bool ownSideInControl;
-    /// <summary>The opponents' time to the ball relative to his own. Above 1, he gets there first.</summary>
+    /// <summary>The opponents' time to the ball divided by this player's. Above 1, he gets there first.</summary>
     protected SFix reachAdvantage;
     protected SFix rawControlRatio;
     SFix controlFactor;
     int opponentMinReachTime;
 
-    /// <summary>When a user took over this player, and for how many ms his running is assisted after that.</summary>
+    /// <summary>Match time at which a user took over this player, and how long his running is assisted after that, in
+    /// ms.</summary>
     protected ulong takeOverTime;
     protected uint takeOverFadeMs;
 
@@ -84,8 +85,8 @@ public abstract partial class PlayerController : PlayerControllerBase
         opponentMinReachTime = 100;
     }
 
-    /// <summary>Players perceive the match with the delay of their reaction time, except for the one on the ball and the one whom
-    /// a pass is meant for.</summary>
+    /// <summary>Chooses the snapshot through which the player perceives the match in this step. It is as old as his reaction
+    /// time, but up to date for the player on the ball and for the receiver of a pass.</summary>
     public override void ProcessInput()
     {
         bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
@@ -128,7 +129,7 @@ public abstract partial class PlayerController : PlayerControllerBase
         ownTeam = opponentTeam = null!;
     }
 
-    /// <summary>`speed`: 10000 = 1 m/s.</summary>
+    /// <summary>Sets the desired running direction and speed (10000 = 1 m/s).</summary>
     protected void SetMoveIntent(FixVector3 direction, long speed)
     {
         moveDirection = direction;
@@ -137,7 +138,7 @@ public abstract partial class PlayerController : PlayerControllerBase
 
     protected static SFix ToSpeed(long speed) => SFix.FromInt(speed) / 10000;
 
-    /// <summary>Makes the player stand still and look at the ball, or ahead when he holds it in his hands.</summary>
+    /// <summary>Adds a command to stand still and look at the ball, or ahead if the player holds it in his hands.</summary>
     protected void IssueIdleMovement(PlayerCommandList commands)
     {
         // With the ball in his hands, he first turns in the direction of his kick.
@@ -147,7 +148,7 @@ public abstract partial class PlayerController : PlayerControllerBase
             : match.GetBall().PredictL(0).FlattenZ());
     }
 
-    /// <summary>The direction of the kick among the commands, or zero.</summary>
+    /// <summary>Returns the direction of the kick among the commands, or zero if there is none.</summary>
     static FixVector3 GetKickDirection(PlayerCommandList commands)
     {
         foreach (var command in commands.commands)

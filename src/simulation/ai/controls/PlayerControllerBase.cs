@@ -8,8 +8,8 @@ public abstract class PlayerControllerBase : Undoable
     [Scratch] PlayerControllerBase? fallbackController;
     [Scratch] protected readonly MatchSimulation match;
 
-    /// <summary>The pass that a swipe up requests: -1 none, 0 a high pass, 1 a cross, because the player is in a crossing
-    /// zone.</summary>
+    /// <summary>What the user has requested by swiping up: -1 nothing, 0 a high pass, 1 a cross, because the player is in a
+    /// crossing zone.</summary>
     protected int crossIntent = -1;
 
     /// <summary>The direction that the user steers in this step; the player's own heading while the stick is centred.</summary>
@@ -25,15 +25,15 @@ public abstract class PlayerControllerBase : Undoable
     public int GetCrossIntent() => crossIntent;
     public FixVector3 GetInputDirection() => inputDirection;
 
-    /// <summary>Called when the body needs its next clip. Adds the commands that the player would carry out, in order of
-    /// preference.</summary>
+    /// <summary>Adds the commands that the player would carry out, in order of preference. Called when his body needs its next
+    /// clip.</summary>
     public virtual void Step(PlayerCommandList commands) { }
 
     public virtual void Reset() => SaveAlert = false;
 
     public virtual void SetOwner(MatchPlayerBase player) => owner = player;
 
-    /// <summary>In metres per second.</summary>
+    /// <summary>Returns how fast the player wants to run, in m/s.</summary>
     public virtual SFix GetMoveSpeed() => default;
 
     public virtual void CancelUserCommand() { }
@@ -47,7 +47,7 @@ public abstract class PlayerControllerBase : Undoable
     /// <summary>Reads the input or the situation once per step, before the body moves.</summary>
     public virtual void ProcessInput() { }
 
-    /// <summary>The controller that takes over when this one is removed.</summary>
+    /// <summary>Sets the controller that takes over when this one is removed.</summary>
     public void SetFallbackController(PlayerControllerBase? controller) => fallbackController = controller;
     public PlayerControllerBase? GetFallbackController() => fallbackController;
 
@@ -57,7 +57,7 @@ public abstract class PlayerControllerBase : Undoable
         fallbackController = null;
     }
 
-    /// <summary>How far the player's perception lags behind the match, in ms.</summary>
+    /// <summary>Returns how far the player's perception lags behind the match, in ms.</summary>
     public virtual int GetReactionDelay()
     {
         var player = (MatchPlayer)owner!;

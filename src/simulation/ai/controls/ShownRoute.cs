@@ -6,7 +6,7 @@ struct ShownRoute
 {
     bool isPass, isPress;
 
-    /// <summary>`crossTarget`: where a cross will land.</summary>
+    /// <summary>Shows the line from the passer to the receiver. `crossTarget`: where a cross will land.</summary>
     public void ShowPass(MatchPlayer passer, MatchPlayer? receiver, PlayerActionType action, FixVector3 crossTarget = default)
     {
         if (receiver == null) return;

@@ -8,16 +8,16 @@ public enum UserCommandMode
     None,
     /// <summary>A tackle or pressing.</summary>
     Defence,
-    /// <summary>A pass or a shot: the longer the button is held, the harder it gets.</summary>
+    /// <summary>A pass or a shot. The longer the button is held, the harder the kick.</summary>
     Ball,
 }
 
-/// <summary>The meaning of a user's buttons for his player, whether he steers him or lets the AI play.</summary>
+/// <summary>Interprets a user's buttons for his player, whether the user steers him or lets the AI play.</summary>
 readonly struct UserButtons(InputController input, MatchPlayer me)
 {
-    /// <summary>Whether buttons mean passes and shots, or tackles. This depends on who has the ball or is closest to it, unless
-    /// only one of the two makes sense for the button that is held. `preferKicks`: which of them counts if he holds buttons of both
-    /// kinds.</summary>
+    /// <summary>Returns whether the buttons currently mean passes and shots. Otherwise they mean tackles. This depends on who has
+    /// the ball or is closest to it, and on the buttons that are held. `preferKicks`: kicks count if buttons of both kinds are
+    /// held.</summary>
     public bool AreForKicking(SFix reachAdvantage, bool preferKicks)
     {
         const long highBall = 15000;
@@ -58,7 +58,7 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
         return false;
     }
 
-    /// <summary>The kind of command that a button gives. For skills that stand in for a button.</summary>
+    /// <summary>Returns the kind of command that a button gives. Used for skills that stand in for a button.</summary>
     public static UserCommandMode GetCommandMode(ButtonFunction button) => button switch
     {
         e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
@@ -73,11 +73,11 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
     {
         if (!input.IsNewlyPressed(e_ButtonFunction_Switch)) return;
         me.GetTeam().GetPositioning().SetSpecialRolePlayer(null);
-        // One press sends one player forward. Without marking it as seen, each step of this input would send another one.
+        // One press sends one player forward. Unless the press is marked as seen, the next steps would each send another one.
         input.SetPreviousButton(e_ButtonFunction_Switch, true);
     }
 
-    /// <summary>Whether a command has begun, was cancelled or has expired. `releasedMs`: how long its button has been
+    /// <summary>Returns whether a command has begun, was cancelled or has expired. `releasedMs`: how long ago its button was
     /// released.</summary>
     public bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, ulong commandTime = 0,
         bool isCancelled = false)
@@ -85,7 +85,7 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
         const int defenceTimeoutMs = 1000, ballTimeoutMs = 2000;
         const uint ballLostMs = 700;
         var action = me.GetCurrentActionType();
-        // An action that he began before the command was given does not carry it out.
+        // An action that began before the command was given does not carry it out.
         bool startedAfterCommand = me.GetPlayback().startClock >= commandTime;
         bool hasBegun = startedAfterCommand && !me.IsPlannedTouchAhead();
         if (mode == UserCommandMode.Defence)

@@ -47,8 +47,8 @@ public sealed partial class AiPlayerController
         DribbleEvaluator.EvaluateDribble(Me, evaluator, out direction, out speed);
     }
 
-    /// <summary>A user's button presses count: for a pass he gives the ball to any teammate, for a shot he also tries from
-    /// further away, and with sprint he keeps the ball.</summary>
+    /// <summary>Assesses the ball carrier's situation. A user's button presses count: for a pass, the player gives the ball to
+    /// any teammate; for a shot, he also tries from further away; with sprint, he keeps the ball.</summary>
     CarrierOutlook JudgeSituation(bool headerChance)
     {
         const long requestedShotRange = 260000;
@@ -61,7 +61,7 @@ public sealed partial class AiPlayerController
         return new(Me, evaluator, headerChance, keepMargin, shotRange);
     }
 
-    /// <summary>A defender near his own goal gets rid of the ball before he loses it.</summary>
+    /// <summary>Adds commands with which a defender near his own goal gets rid of the ball, if he is about to lose it.</summary>
     void ReleaseUnderThreat(PlayerCommandList commands, bool hasPass, SFix safety)
     {
         SFix danger = GetDangerNearGoal(AttackWeight, 160000);
@@ -70,7 +70,7 @@ public sealed partial class AiPlayerController
         if (isThreatened) SafeRelease(commands);
     }
 
-    /// <summary>Whether he is in his own half and near a touchline, with an opponent close to him.</summary>
+    /// <summary>Whether the player is in his own half and near a touchline, with an opponent close to him.</summary>
     bool IsTrappedAtTouchLine(FixVector3 position)
     {
         const long close = 30000;
@@ -78,8 +78,8 @@ public sealed partial class AiPlayerController
             && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < close;
     }
 
-    /// <summary>Whether he faces his own goal line with an opponent close to him. Conceding a corner is better than losing the
-    /// ball there.</summary>
+    /// <summary>Whether the player faces his own goal line with an opponent close to him. Conceding a corner is then better than
+    /// losing the ball.</summary>
     bool IsTrappedAtGoalLine(FixVector3 position)
     {
         const long near = 220000, close = 60000, besidePost = 15000;
@@ -94,7 +94,7 @@ public sealed partial class AiPlayerController
     void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
         Clear(commands, new(ownTeam.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
-    /// <summary>Heads a high ball to a teammate, or clears it when his opponents are stronger in the air.</summary>
+    /// <summary>Heads a high ball to a teammate, or clears it if the opponents are stronger in the air.</summary>
     void SafeRelease(PlayerCommandList commands)
     {
         if (evaluator.GetPredictedPosition(Me.Reach.GetReachTime(), null).z <= CarrierOutlook.kHighBall) return;

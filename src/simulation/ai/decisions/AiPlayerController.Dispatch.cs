@@ -1,9 +1,10 @@
 namespace Simulation;
 
-// Chooses between live play, restarts, stoppages and celebrations.
+// What a player does in each phase of the match: live play, restarts, stoppages and celebrations.
 public sealed partial class AiPlayerController
 {
-    /// <summary>Returns true if the commands of this step are complete.</summary>
+    /// <summary>Adds the commands for the current phase of the match. Returns true if no others are needed in this
+    /// step.</summary>
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
         bool live = match.IsHoldFlagSet();
@@ -46,9 +47,9 @@ public sealed partial class AiPlayerController
     }
 
     bool IsPossessionPlayer => match.IsClockRunning() && match.GetPossessionPlayer() == owner;
-    /// <summary>Whether he takes the current restart, or holds the ball in his hands.</summary>
+    /// <summary>Whether this player takes the current restart, or holds the ball in his hands.</summary>
     bool IsRestartHolder => match.IsPlayStopped() && IsTaker || match.GetHolder() == owner;
-    /// <summary>Whether the ball is loose and he is the one of his team who goes for it.</summary>
+    /// <summary>Whether the ball is loose and this player is the one of his team who goes for it.</summary>
     bool IsChasingLooseBall => match.GetControlSide() == -1 && ownTeam.GetControlledPlayer() == owner;
     bool IsFreeOutfielder => match.IsClockRunning() && !IsPossessionPlayer && match.GetHolder() != owner && !IsChasingLooseBall;
 
@@ -72,7 +73,7 @@ public sealed partial class AiPlayerController
         _ => null,
     };
 
-    /// <summary>The name of the role brain that decides where he runs. For debug output.</summary>
+    /// <summary>Name of the role brain that decides where the player runs. For debug output.</summary>
     public string BrainName => (IsKeeper ? goalkeeperBrain : BrainOfRole)?.BrainName ?? "";
 
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
@@ -113,14 +114,14 @@ public sealed partial class AiPlayerController
         WaitForRestart(commands);
     }
 
-    /// <summary>Players slow down and turn towards the middle of the pitch.</summary>
+    /// <summary>Makes the player slow down and turn towards the middle of the pitch. A player who has just been booked puts his
+    /// hands on his head.</summary>
     void MoveDuringStoppage(PlayerCommandList commands)
     {
         var position = Me.GetPosition();
         var heading = Me.GetFacing();
         if (match.GetReferee().BookedPlayer == owner)
         {
-            // He cannot believe that he was booked.
             commands.AddReaction(Reaction.HandsOnHead, heading, GameDefines.kIdleVelocity);
             commands.AddMovement(heading, GameDefines.kIdleVelocity, match.GetOfficialsCrew().Referee.GetPosition());
             return;

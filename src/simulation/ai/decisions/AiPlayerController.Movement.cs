@@ -36,7 +36,7 @@ public sealed partial class AiPlayerController
                 MoveGoalSide(opponentTeam.GetControlledPlayer());
             }
         }
-        // He goes for a high ball at once if nobody else can reach it.
+        // The player goes for a high ball at once if no opponent can reach it.
         if (!opponentCanPlayBall && reachAdvantage > SFix.kDotNine && match.GetBall().CurrentPos().z > high
             && ownTeam.GetControlledPlayer() == owner && !IsKeeper) sprint = true;
         if (pressureHeld) sprint = press = true;
@@ -44,11 +44,12 @@ public sealed partial class AiPlayerController
         BuildMovementCommand(commands, sprint, press, false);
     }
 
-    /// <summary>Whether a skill has sent him to win the ball, whichever opponent has it.</summary>
+    /// <summary>Whether a skill has told this player to win the ball, whichever opponent has it.</summary>
     bool IsPressingBySkill => (Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) != 0 && match.GetHolder() == null
         && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
 
-    /// <summary>The player nearest to the opponent on the ball gets goal-side of him.</summary>
+    /// <summary>Moves the player between the opponent on the ball and the own goal, if he is the nearest one to that
+    /// opponent.</summary>
     void MoveGoalSide(MatchPlayer opponent)
     {
         const long high = 14999;
@@ -65,7 +66,8 @@ public sealed partial class AiPlayerController
         moveSpeed = ToSpeed(GameplayTuning.GetRunSpeed(toCover.Magnitude(), GameDefines.kSprintVelocityL));
     }
 
-    /// <summary>The distance in metres from which he presses. Fresh players, and defenders, press from further away.</summary>
+    /// <summary>Returns the distance in metres from which the player presses. Fresh players, and defenders, press from further
+    /// away.</summary>
     SFix GetPressDistance()
     {
         SFix maxDistance = 10 + 10 * (SFix.kOne - AttackWeight);
@@ -83,8 +85,8 @@ public sealed partial class AiPlayerController
         return FixVector3.Distance(opponentAhead, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
     }
 
-    /// <summary>Whether he presses, as the player whom his team has chosen to go for the ball. Aggressive players do so
-    /// sooner.</summary>
+    /// <summary>Returns whether the player presses the opponent on the ball. Only the one whom his team has chosen to go for the
+    /// ball does. Aggressive players press sooner.</summary>
     bool ShouldPressControlled()
     {
         if (ownTeam.GetControlledPlayer() != owner) return false;

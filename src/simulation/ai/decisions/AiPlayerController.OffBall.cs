@@ -1,13 +1,13 @@
 namespace Simulation;
 
-// Where he runs without the ball, and how fast. Used by the role brains.
+// Where a player runs without the ball, and how fast. Used by the role brains.
 public sealed partial class AiPlayerController
 {
     [Scratch] readonly List<InfluenceSource> targetCandidates = new(30);
     [Scratch] readonly List<MatchPlayer> nearbyPlayers = new(11), receiverPlayers = new(11);
 
-    /// <summary>Adjusts the position that a role brain asks for: away from opponents and the ball's path, close enough to the
-    /// teammate on the ball, and onside.</summary>
+    /// <summary>Adjusts the position that a role brain asks for, so that the player stays away from opponents and the ball's
+    /// path, close enough to the teammate on the ball, and onside.</summary>
     public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, OffBallRunKind run)
     {
         const long offsideMargin = 10000;
@@ -42,8 +42,8 @@ public sealed partial class AiPlayerController
             SFixMath.ClampLong(target.y, -defines.pitchHalfHL, defines.pitchHalfHL), target.z);
     }
 
-    /// <summary>The movement that all influences add up to. Opponents repel like a wall: one step further they may push him back.
-    /// In that case he only goes to where the forces balance, or he would run to and fro.</summary>
+    /// <summary>Returns the movement that all influences add up to. If opponents would push the player back one step further on,
+    /// he only goes to where all influences cancel out. Otherwise he would run back and forth.</summary>
     FixVector3 FindEquilibrium(FixVector3 from)
     {
         const long pullFadesWithin = 70000, probe = 30000;
@@ -54,8 +54,8 @@ public sealed partial class AiPlayerController
         return backward > 0 ? step * forward / (forward + backward) : movement;
     }
 
-    /// <summary>Attracts him to his position, moved forward for the supporting player and for attackers on the far
-    /// wing.</summary>
+    /// <summary>Adds an influence that attracts the player to his position in the formation. For the supporting player, and for
+    /// attackers on the wing away from the ball, this position is further forward.</summary>
     void AddFormationAttractor(FixVector3 desiredPosition, FixVector3 controlledPoint, FixVector3 ownPoint)
     {
         const long farWing = 80000;
@@ -83,8 +83,8 @@ public sealed partial class AiPlayerController
         targetCandidates.Add(InfluenceSource.Pull(target, weight: 2));
     }
 
-    /// <summary>Keeps him away from the three opponents nearest to a point between him and the teammate on the ball. They count
-    /// half while he makes a run.</summary>
+    /// <summary>Adds influences that keep the player away from the three opponents nearest to a point between him and the
+    /// teammate on the ball. They count half while he makes a run.</summary>
     void AddOpponentRepellers(MatchThreadedEvaluator evaluator, FixVector3 controlledPoint, FixVector3 ownPoint, bool isRunning)
     {
         SFix weight = ScaleByRole(3, Me.GetFormationEntry().role);
@@ -100,7 +100,7 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// <summary>Defenders keep the greatest distance from opponents.</summary>
+    /// <summary>Multiplies a value by a factor for the role. Defenders keep the greatest distance from opponents.</summary>
     static SFix ScaleByRole(SFix value, PlayerRole role) => value * role switch
     {
         PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => new SFix(22, 10),
@@ -120,8 +120,8 @@ public sealed partial class AiPlayerController
                     GameDefines.kFormationWebScale * 14, SFix.kOne));
     }
 
-    /// <summary>Beyond 12 m the attraction is stronger, closer than that the repulsion. This keeps him at that distance from the
-    /// teammate on the ball.</summary>
+    /// <summary>Adds influences that keep the player about 12 m away from the teammate on the ball: attraction is stronger beyond
+    /// that distance, repulsion within it.</summary>
     void AddControlledPlayerAnchors(FixVector3 controlledPoint)
     {
         SFix weight = new(45, 100);
@@ -137,15 +137,15 @@ public sealed partial class AiPlayerController
                     exponent: SFix.kHalf));
     }
 
-    /// <summary>The position of a player in 0.1 s, as perceived by this player.</summary>
+    /// <summary>Returns where `player` will be in 0.1 s, as perceived through `evaluator`.</summary>
     static FixVector3 GetPerceivedPosition(MatchThreadedEvaluator evaluator, MatchPlayer player)
     {
         var image = evaluator.GetPlayerImage(player);
         return image.Position + image.Velocity / 10;
     }
 
-    /// <summary>Reduces the speed that a position asks for. Far from the ball he saves his energy, all the more when he is
-    /// tired.</summary>
+    /// <summary>Reduces the desired speed of a run to save energy: the further away the ball is and the more tired the player,
+    /// the more.</summary>
     public long ChooseRunSpeed(long desiredSpeed)
     {
         const long topSpeed = GameDefines.kSprintVelocityL;

@@ -3,7 +3,8 @@ namespace Simulation;
 // Choice of receiver and type of pass, and which opponents could intercept it.
 public sealed partial class AiPlayerController
 {
-    /// <summary>The teammate who is best placed and can be reached most safely.</summary>
+    /// <summary>Returns the teammate who is best placed and can be reached most safely, and how to pass to him. `safety`: from 0
+    /// to 1.</summary>
     (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in CarrierOutlook outlook, bool headerChance)
     {
         const long offsideTolerance = 15000;
@@ -50,7 +51,7 @@ public sealed partial class AiPlayerController
         return best;
     }
 
-    /// <summary>Increases the rating of a through ball to a player near the goal with space ahead of him.</summary>
+    /// <summary>Factor for the rating of a through ball to a player near the goal with space ahead of him.</summary>
     static readonly SFix throughBallFactor = new(12, 10);
 
     (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer teammate, SFix cross, SFix urge)
@@ -107,8 +108,8 @@ public sealed partial class AiPlayerController
         return ScoreKickToPoint(target, kind, 1);
     }
 
-    /// <summary>How safe a kick to a point is: 1 when no opponent threatens it. A higher `tolerance` plays the threat
-    /// down.</summary>
+    /// <summary>Returns how safe a kick to a point is, from 0 to 1. At 1, no opponent threatens it. The higher `tolerance`, the
+    /// less opponents count.</summary>
     SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
     {
         const long runSpeed = 80000, metre = 10000;
@@ -135,8 +136,8 @@ public sealed partial class AiPlayerController
         return SFix.kOne - SFix.Clamp(sum, SFix.kZero, SFix.kOne);
     }
 
-    /// <summary>Whether opponents can reach a pass at the fraction `t` of its path. High passes are over everybody's head in the
-    /// middle.</summary>
+    /// <summary>Whether opponents can intercept a pass at the fraction `t` of its path. In the middle of its path, a high pass is
+    /// out of everybody's reach.</summary>
     static bool IsInInterceptRange(PlayerActionType kind, SFix t) =>
         t >= SFix.kZero && t <= (kind == PlayerActionType.ThroughPass ? SFix.kOneAndHalf : new SFix(12, 10))
         && (kind != PlayerActionType.HighPass || t < SFix.kDotOne || t > new SFix(65, 100));

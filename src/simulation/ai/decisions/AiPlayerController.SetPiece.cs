@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Taking restarts, and playing the ball out of the hands.
+// How a player takes a restart, or plays the ball out of his hands.
 public sealed partial class AiPlayerController
 {
     void TakeSetPiece(PlayerCommandList commands)
@@ -22,14 +22,16 @@ public sealed partial class AiPlayerController
         commands.AddMovement(run.Direction, run.Speed, run.LookAt);
     }
 
-    /// <summary>While he looks for a receiver, the goalkeeper may walk on, but has to stop inside his penalty area.</summary>
+    /// <summary>Returns whether a goalkeeper who looks for a receiver may walk on in this direction. He has to stop inside his
+    /// penalty area.</summary>
     bool MayStepForward(FixVector3 position, FixVector3 direction)
     {
         const int stoppingDistance = 3;
         return match.Defines.IsInBox(position + direction * stoppingDistance, ownTeam.GetDefendedSide());
     }
 
-    /// <summary>The taker chooses a corner of the goal before his run-up, and sticks to it.</summary>
+    /// <summary>Adds the shot of a penalty, and returns its direction. The taker chooses a corner of the goal before his run-up,
+    /// and sticks to it.</summary>
     FixVector3 TakePenalty(PlayerCommandList commands)
     {
         // The kick pulls the ball back towards the middle, so a shot into the corner has to be aimed far beyond the post.
@@ -50,8 +52,8 @@ public sealed partial class AiPlayerController
         return direction;
     }
 
-    /// <summary>A kick is chosen once and then stays the same until it is taken, except for kick-offs. Returns its direction, or
-    /// zero while he waits.</summary>
+    /// <summary>Adds the kick of a restart. It is chosen once and then stays the same until it is taken, except for kick-offs.
+    /// Returns its direction, or zero while the taker waits.</summary>
     FixVector3 PlayRestartKick(PlayerCommandList commands, SetPieceType kind)
     {
         if (lastActionType == PlayerActionType.None || kind == SetPieceType.KickOff)
@@ -66,8 +68,8 @@ public sealed partial class AiPlayerController
         command.actionType = lastActionType;
         var kick = command.kickMotion;
         kick.Reset();
-        // Without any teammate left he plays the ball into the pitch. If he aimed in the direction he faces, he would keep
-        // turning.
+        // Without any teammate left, the taker plays the ball towards the middle of the pitch. If he aimed in the direction he
+        // faces, he would keep turning.
         kick.aimDirection = receiver != null ? Me.GetFacing()
             : (-Me.GetPosition()).FlattenZ().NormalizedOr(Me.GetFacing());
         kick.power = SFix.kHalf;
@@ -79,7 +81,7 @@ public sealed partial class AiPlayerController
         return kick.kickDirection;
     }
 
-    /// <summary>Aims at the position that the receiver is going to reach, not at where he stands.</summary>
+    /// <summary>Aims a corner at the position that the receiver is going to reach, not at where he stands.</summary>
     void AimAtTarget(PlayerPairMotion kick)
     {
         var toTarget = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
@@ -88,8 +90,8 @@ public sealed partial class AiPlayerController
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }
 
-    /// <summary>Air resistance slows the ball down, so free kicks from further out have to be hit harder to reach the
-    /// goal.</summary>
+    /// <summary>Returns the power of a free kick at goal. Air resistance slows the ball down, so shots from further out have to
+    /// be hit harder.</summary>
     SFix GetFreeKickPower()
     {
         const long minPowerDistance = 120000, fullPowerDistance = 320000;

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-// Whether he shoots, where at and how hard.
+// Whether a player shoots, where he aims and how hard he kicks.
 public sealed partial class AiPlayerController
 {
-    /// <summary>Occasional long shots from 20 to 27 m, with space ahead of him but the whole defence in front of the
-    /// goal.</summary>
+    /// <summary>Decides at random whether the player tries a long shot. He only does so from 20 to 27 m, with space ahead of him
+    /// and no opponent who can get to the ball.</summary>
     bool RollLongShot(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
         const long minDistance = 200000, maxDistance = 270000;
@@ -14,8 +14,8 @@ public sealed partial class AiPlayerController
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
     }
 
-    /// <summary>Within range he sometimes shoots without looking for a better placed teammate, unless a user has given a
-    /// command.</summary>
+    /// <summary>Decides at random whether a player in shooting range shoots without looking for a better placed teammate. He
+    /// never does if a user has requested a pass or a sprint.</summary>
     bool RollImmediateShot(in CarrierOutlook outlook) => outlook.shotChance > SFix.kDotOne && !shortPassCommanded
         && !longPassCommanded && !highPassCommanded && !sprintHeld
         && match.Random.Random(SFix.kZero, SFix.kOne) < ShotHabits.Of(match).EarlyShotChance;
@@ -42,7 +42,7 @@ public sealed partial class AiPlayerController
         IssueShot(commands, goal, y, speed);
     }
 
-    /// <summary>`y`: the aim between the posts.</summary>
+    /// <summary>Adds a shot. `y`: where it is aimed between the posts, 0 in the middle.</summary>
     void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed)
     {
         const long behindLine = 10000;
@@ -72,7 +72,8 @@ public sealed partial class AiPlayerController
         return command;
     }
 
-    /// <summary>Longer shots are hit harder. Some are overhit and go over the bar, mainly from outside the box.</summary>
+    /// <summary>Returns the power of a shot. Longer shots are hit harder. Some are overhit and go over the bar, mainly from
+    /// outside the box.</summary>
     SFix GetShotPower(long distance)
     {
         // On a small pitch with its low bar, harder shots would go over.

@@ -37,8 +37,8 @@ public sealed partial class AiPlayerController
 
     [Scratch] readonly PlayerPairMotion triedPass = new();
 
-    /// <summary>Returns the receiver of a pass that a skill grants, or null if the pass is not promising. Used for users,
-    /// too.</summary>
+    /// <summary>Returns the receiver of a pass that a skill grants, or null if the pass is not promising. Also used for players
+    /// whom a user steers.</summary>
     public MatchPlayer? FindReceiver(SpecialMoveCommand move)
     {
         evaluator = match.Perception.GetEvaluatorAtTime(0);
@@ -49,7 +49,8 @@ public sealed partial class AiPlayerController
         return FindReceiverNow(move);
     }
 
-    /// <summary>Returns null when an opponent would probably get the ball.</summary>
+    /// <summary>Returns the receiver of a pass that a skill grants, or null if an opponent would probably get the ball. Call once
+    /// `teammates` and `opponentImages` are filled.</summary>
     MatchPlayer? FindReceiverNow(SpecialMoveCommand move)
     {
         if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition());
@@ -64,7 +65,8 @@ public sealed partial class AiPlayerController
         return ScorePassToPlayer(receiver, GetActionType(move)) > SFix.kHalf ? receiver : null;
     }
 
-    /// <summary>The best receiver of a through ball: ahead of the passer, onside, and reachable between the opponents.</summary>
+    /// <summary>Returns the best receiver of a through ball: ahead of the passer, onside, and reachable between the
+    /// opponents.</summary>
     MatchPlayer? FindRunner(FixVector3 position)
     {
         const long minGain = 40000, maxDistance = 350000, fullGain = 400000;

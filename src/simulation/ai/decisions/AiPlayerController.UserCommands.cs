@@ -6,10 +6,10 @@ namespace Simulation;
 public sealed partial class AiPlayerController
 {
     UserCommandMode userCommandMode;
-    /// <summary>For how long the command's button has been released, in ms.</summary>
+    /// <summary>Time since `userCommandButton` was released, in ms.</summary>
     int userCommandReleaseMs;
     ButtonFunction userCommandButton;
-    /// <summary>The swipe made while the button was held.</summary>
+    /// <summary>The swipe made while `userCommandButton` was held.</summary>
     SwipeDirection userSwipeDirection;
     bool shortPassCommanded;
     bool longPassCommanded;
@@ -29,7 +29,7 @@ public sealed partial class AiPlayerController
         challengeDelay.Update(Me);
         if (InputController == null)
         {
-            // The user no longer controls this player, and could not stop him from pressing.
+            // The user no longer controls this player, so he could not tell him to stop pressing.
             CancelUserCommand();
             return;
         }
@@ -60,7 +60,7 @@ public sealed partial class AiPlayerController
         else ReadDefence();
     }
 
-    /// <summary>A skill counts as the button that it replaces.</summary>
+    /// <summary>Reads the skill button, which counts as the button that the skill replaces.</summary>
     void ReadSkillButton()
     {
         var button = Me.Skills.GetSkillComboId();
@@ -91,7 +91,8 @@ public sealed partial class AiPlayerController
         if (IsPressed(e_ButtonFunction_TeamPressure)) ShowCommandEffect(PlayerEffectManager.kBuff5YellowEffect);
     }
 
-    /// <summary>When several buttons are pressed at once, the last one in this order counts.</summary>
+    /// <summary>Starts the kick whose button was just pressed. Of several buttons, the last one in this order counts. Without a
+    /// kick, checks whether the user wants the player to sprint.</summary>
     void ReadAttack()
     {
         bool mayPass = Me.Skills.IsInputReady(InputButton.Pass), mayShoot = Me.Skills.IsInputReady(InputButton.Shot);

@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// <summary>Attacking runs that the position of a player without the ball takes into account.</summary>
+/// <summary>Runs of attackers without the ball: behind the defence, or into the box to meet a cross.</summary>
 public enum OffBallRunKind { None, ForwardRun, CrossRun }
 
-/// <summary>Plays a footballer for the AI, and for users who let the AI play for them: it then carries out their button presses
-/// when it can. The order of the calculations, and with it of the random draws, is part of the result. Lengths: 10000 = 1 m,
-/// speeds likewise. Times: ms.</summary>
+/// <summary>Plays a footballer for the AI, and for users who let the AI play for them. In that case it carries out their button
+/// presses when it can. The order of the calculations, and with it of the random draws, is part of the result. Lengths: 10000 = 1
+/// m, speeds likewise. Times: ms.</summary>
 public sealed partial class AiPlayerController : PlayerController
 {
-    /// <summary>Within this time to the ball he decides what to do with it.</summary>
+    /// <summary>A player who needs at most this time to the ball decides what to do with it.</summary>
     const uint kNearBallMs = 999;
 
     // Role brains keep no state between decisions.
@@ -18,14 +18,15 @@ public sealed partial class AiPlayerController : PlayerController
     [Scratch] GoalkeeperBrain? goalkeeperBrain;
 
     ChallengeDelay challengeDelay;
-    /// <summary>The speed that he was last told to move at.</summary>
+    /// <summary>Speed at which the player wanted to run in the last step.</summary>
     long lastMoveSpeed;
-    /// <summary>The kick that he has chosen for a restart, and its target.</summary>
+    /// <summary>Kick that the player has chosen for a restart, and its target. `None`: not chosen yet.</summary>
     PlayerActionType lastActionType;
     FixVector3 lastActionTarget;
     public RunSmoothing runSmoothing;
 
-    /// <summary>The result of one step. A goalkeeper's movement is decided separately from what he does with the ball.</summary>
+    /// <summary>What the player decides in one step. A goalkeeper's movement is decided separately from what he does with the
+    /// ball.</summary>
     struct Decision
     {
         public FixVector3 direction;
@@ -132,12 +133,12 @@ public sealed partial class AiPlayerController : PlayerController
         return IsKeeper || !ChallengeDelay.AppliesTo(Me) ? own : Math.Max(own, match.Difficulty.ReactionTime);
     }
 
-    /// <summary>Whether the receiver of a user's high pass keeps him from the ball.</summary>
+    /// <summary>Whether an opponent who receives a user's high pass shields the ball from this player.</summary>
     bool IsKeptFromBall => ChallengeDelay.IsKeptFromBall(Me, (int)Me.Reach.GetReachTime());
 
     bool RollReaction() => GameplayTuning.RollActionChance(Me);
 
-    /// <summary>Whether his team has chosen him to press the opponent who is first to the ball.</summary>
+    /// <summary>Whether the team has chosen this player to press the opponent who is first to the ball.</summary>
     bool IsDesignatedMarker()
     {
         var positioning = ownTeam.GetPositioning();
@@ -145,8 +146,8 @@ public sealed partial class AiPlayerController : PlayerController
             && match.GetPossessionPlayer() != owner && !IsKeeper;
     }
 
-    /// <summary>Whether he has just lost the ball and is still close enough to win it back. Tired players and those of weak teams
-    /// only try while no opponent can play it.</summary>
+    /// <summary>Whether the player has just lost the ball and is still close enough to win it back. Tired players and those of
+    /// weak teams only try while no opponent can play the ball.</summary>
     bool ShouldSprintBack()
     {
         const int recently = 2000;
@@ -156,7 +157,7 @@ public sealed partial class AiPlayerController : PlayerController
             && (Me.GetFatigueScaledAiLevel() >= SFix.kDotEight || !opponentCanPlayBall);
     }
 
-    /// <summary>A defender who is about to lose a high ball near his own goal clears it first.</summary>
+    /// <summary>Clears the ball if a defender is about to lose a high ball near his own goal.</summary>
     void ConsiderSafeRelease(PlayerCommandList commands)
     {
         SFix attack = AttackWeight;
@@ -166,8 +167,8 @@ public sealed partial class AiPlayerController : PlayerController
         if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) SafeRelease(commands);
     }
 
-    /// <summary>How dangerous it would be to lose the ball here: 1 for a centre back within 2 m of his goal, falling to 0 at
-    /// `safeDistance`.</summary>
+    /// <summary>Returns how dangerous it would be to lose the ball here: 1 for a centre back within 2 m of his goal, falling to 0
+    /// at `safeDistance`.</summary>
     SFix GetDangerNearGoal(SFix attack, long safeDistance)
     {
         SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), ownTeam.OwnGoal), 20000, safeDistance);

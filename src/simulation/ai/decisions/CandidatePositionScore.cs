@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>How good a position is that a player could run to. Sorts by total, highest first.</summary>
+/// <summary>Rates a position that a player could run to. Sorts by total, highest first.</summary>
 public sealed class CandidatePositionScore : IComparable<CandidatePositionScore>
 {
     public int index;

@@ -6,23 +6,23 @@ struct CarrierOutlook
     /// <summary>Above this height, the ball cannot be played along the ground.</summary>
     public const long kHighBall = 15000;
 
-    /// <summary>How much he wants to get rid of the ball, from 0 to 1. Grows while he has it.</summary>
+    /// <summary>How much the ball carrier wants to get rid of the ball, from 0 to 1. Grows while he has it.</summary>
     public SFix passUrge;
-    /// <summary>How much a pass suffers because the ball is not under control yet.</summary>
+    /// <summary>How much less a pass is worth because the ball is not under control yet.</summary>
     public SFix controlRisk;
     public SFix ownRating;
-    /// <summary>How much better placed than himself a teammate has to be.</summary>
+    /// <summary>How much better placed than the ball carrier a teammate has to be to get a pass.</summary>
     public SFix keepMargin;
     // Minimum values for the best pass
     public SFix minSafety;
     public SFix minScore;
-    /// <summary>0 when out of range.</summary>
+    /// <summary>How good the position for a shot is: from 0, out of range, to 1.</summary>
     public SFix shotChance;
     // Weights of the factors in a player's situation
     SFix aheadWeight, aroundWeight, goalWeight;
 
-    /// <summary>`headerChance`: the ball comes at head height. `keepMargin` and `shotRange`: values for a player
-    /// without any bias.</summary>
+    /// <summary>Assesses the situation of `me`, who has the ball. `headerChance`: the ball comes at head height. `keepMargin` and
+    /// `shotRange`: values for a player without special habits.</summary>
     public CarrierOutlook(MatchPlayer me, MatchThreadedEvaluator evaluator, bool headerChance, SFix keepMargin, long shotRange)
     {
         var team = me.GetTeam();
@@ -63,7 +63,8 @@ struct CarrierOutlook
             minScore = ownRating = minSafety = SFix.kZero;
     }
 
-    /// <summary>How well placed a player is. `extra`: another factor, and its weight.</summary>
+    /// <summary>Returns how well placed a player is, as a weighted mean. `extra`, `extraWeight`: another factor and its
+    /// weight.</summary>
     public readonly SFix Rate(PlayerSituationFactors factors, SFix extra = default, SFix extraWeight = default) =>
         (factors.pressureAhead * aheadWeight + factors.pressureNext * aroundWeight + factors.goalCloseness * goalWeight
             + extra * extraWeight) / (aheadWeight + aroundWeight + goalWeight + extraWeight);
@@ -77,7 +78,8 @@ struct CarrierOutlook
         return SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, me.GetPosition()), 0, range);
     }
 
-    /// <summary>The risk of playing a ball that moves differently from him, less for good passers.</summary>
+    /// <summary>Returns the risk of playing a ball that moves differently from the player. It is lower for good
+    /// passers.</summary>
     static SFix RateControl(MatchPlayer me, bool isInBox)
     {
         long difference = FixVector3.Distance(me.GetMatch().GetBall().GetMovementL(), me.GetVelocity());
@@ -87,7 +89,7 @@ struct CarrierOutlook
         return isInOwnHalf && !isInBox ? risk * 3 : risk;
     }
 
-    /// <summary>High balls are played first time, or headed at goal.</summary>
+    /// <summary>Adapts the assessment to a high ball, which the player passes first time or heads at goal.</summary>
     void JudgeHighBall(MatchPlayer me, MatchThreadedEvaluator evaluator, bool isInBox)
     {
         const long near = 20000;

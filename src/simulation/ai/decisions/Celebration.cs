@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Celebrations and other reactions, by the `specialvar1` of their clips. `Wings`: running with arms
+/// <summary>Celebrations and other reactions. The values are those of the clip property `specialvar1`. `Wings`: running with arms
 /// spread.</summary>
 public enum Reaction
 {
@@ -15,8 +15,8 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
 
     FixVector3 BallOnGround => match.GetBall().CurrentPos().FlattenZ();
 
-    /// <summary>At full time the winners run to the scorer of their last goal, the losers put their hands on their heads, and
-    /// after a draw everybody walks to the middle to shake hands.</summary>
+    /// <summary>Moves a player after full time. The winners run to the scorer of their last goal, the losers put their hands on
+    /// their heads, and after a draw everybody walks to the middle to shake hands.</summary>
     public void MoveAfterEnd()
     {
         int lead = match.GetStatistics().GetLead(team.GetIndex());
@@ -30,8 +30,8 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         else JoinScorer(lastScorer, Reaction.Hug);
     }
 
-    /// <summary>In a shoot-out, the team that benefits from the last penalty cheers, and a player who has missed puts his hands
-    /// on his head.</summary>
+    /// <summary>Makes a player watch a shoot-out. The team that benefits from the last penalty cheers, and a player who has
+    /// missed puts his hands on his head.</summary>
     public void WatchShootOut()
     {
         bool isTaken = !match.IsHoldFlagSet() && match.GetHistoryBaseTime() != 0;
@@ -43,21 +43,21 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         commands.AddMovement(me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
     }
 
-    /// <summary>Whether he stands inside the goal, behind the line.</summary>
+    /// <summary>Whether the player stands inside the goal, behind the line.</summary>
     public bool IsInGoal => me.GetPosition() is var position && Math.Abs(position.y) < match.Defines.goalHalfWidthL
         && Math.Abs(position.x) > match.Defines.pitchHalfWL
         && Math.Abs(position.x) < match.Defines.pitchHalfWL + match.Defines.goalDepthL;
 
-    /// <summary>A player who has followed the ball into the goal leaves it before he celebrates, or he would run through the
-    /// net.</summary>
+    /// <summary>Makes a player who has followed the ball into the goal leave it before he celebrates. Otherwise he would run
+    /// through the net.</summary>
     public void LeaveGoal()
     {
         FixVector3 mouth = new(-SFixMath.SignLong(me.GetPosition().x) * 10000, 0, 0);
         commands.AddMovement(mouth, GameDefines.kWalkVelocity, me.GetPosition() + mouth * 10);
     }
 
-    /// <summary>Most players put their hands on their heads, and one in three turns away and walks to the middle. So does anybody
-    /// who stands where the opponents celebrate; a goalkeeper walks back to his goal instead.</summary>
+    /// <summary>Makes a player put his hands on his head. One outfield player in three, and any near the celebrating scorer,
+    /// walks to the centre spot instead; a goalkeeper near the scorer walks back to his goal.</summary>
     public void ShowDisappointment()
     {
         const long celebrationRadius = 90000, atGoal = 40000;
@@ -75,8 +75,8 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         commands.AddMovement(heading, GameDefines.kIdleVelocity, BallOnGround);
     }
 
-    /// <summary>The scorer runs to the touchline with his arms spread, and ends on his knees, with his own celebration or with a
-    /// raised fist. His teammates catch up with him and hug him.</summary>
+    /// <summary>Makes a player celebrate his team's goal. The scorer runs to the touchline with his arms spread, and ends on his
+    /// knees, with his own celebration or with a raised fist. His teammates catch up with him and hug him.</summary>
     public void CelebrateGoal(MatchPlayer scorer)
     {
         const ulong runTime = 1200;
@@ -102,14 +102,14 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         React(target - position, slides ? Reaction.KneeSlide : Reaction.RaisedFist, true);
     }
 
-    /// <summary>Players who are too far away for a hug raise their fists where they are. So does the goalkeeper, who has to stay
-    /// back.</summary>
+    /// <summary>Makes a player run to the scorer and hug him. Players who are too far away, and the goalkeeper, raise their fists
+    /// where they stand.</summary>
     void JoinScorer(MatchPlayer scorer, Reaction embrace)
     {
         const long far = 400000, near = 60000, speedPerMs = 70, maxLeadMs = 900;
         var toScorer = scorer.GetPosition() - me.GetPosition();
         long distance = toScorer.Magnitude();
-        // To where the scorer will be by then.
+        // Leads to where the scorer will be when this player arrives.
         var toMeeting = toScorer + scorer.GetVelocity() * Math.Min(distance / speedPerMs, maxLeadMs) / 1000;
         if (distance > far || me.IsGoalkeeper()) React(toScorer, Reaction.RaisedFist, true);
         else if (distance <= near) Hug(scorer, embrace, toScorer, toMeeting);
@@ -138,12 +138,12 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         else commands.AddMovement(toMeeting.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
     }
 
-    /// <summary>Whether he stands in front of the scorer and hides him from view.</summary>
+    /// <summary>Whether the player stands in front of the scorer and hides him from view.</summary>
     bool IsInFrontOf(MatchPlayer scorer) =>
         SFix.Abs((me.GetPosition() - scorer.GetPosition()).AngleTo(scorer.GetFacing())) < SFix.kOne;
 
-    /// <summary>The vector to his position in the ring around the scorer. On either side the nearest player stands beside the
-    /// scorer, and the others behind that player.</summary>
+    /// <summary>Returns the vector to the player's position in the ring around the scorer. On either side, the nearest player
+    /// stands beside the scorer, and the others behind that player.</summary>
     FixVector3 GetVectorToRing(MatchPlayer scorer)
     {
         const long radius = 10500;
@@ -160,7 +160,7 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         return facing.RotateXY(left ? angle : -angle).NormalizedTo(radius) - offset;
     }
 
-    /// <summary>Whether a teammate is closer than `distance` on his way to the scorer.</summary>
+    /// <summary>Whether a teammate stands between the player and the scorer, closer than `distance`.</summary>
     bool IsBehindTeammate(FixVector3 toScorer, MatchPlayer scorer, long distance)
     {
         SFix maxAngle = new SFix(7, 10);

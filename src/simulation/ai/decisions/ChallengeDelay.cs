@@ -4,7 +4,8 @@ namespace Simulation;
 /// as long as a human to react, except at expert difficulty.</summary>
 struct ChallengeDelay
 {
-    /// <summary>The opponent on the ball while the ball is in range for a challenge, and since when it has been.</summary>
+    /// <summary>The opponent on the ball, while the ball is in range for a challenge, and the match time since when it has
+    /// been.</summary>
     MatchPlayer? rival;
     ulong rivalSince;
 
@@ -30,12 +31,12 @@ struct ChallengeDelay
     public readonly bool MayChallenge(MatchPlayer me) => !AppliesTo(me)
         || rival != null && me.GetMatch().GetMatchTimeMs() >= rivalSince + (ulong)me.GetMatch().Difficulty.ReactionTime;
 
-    /// <summary>Whether he may take the ball. Like a challenge, this has to wait while the ball is at the opponent's
-    /// feet.</summary>
+    /// <summary>Whether the player may take the ball. While the ball is at the opponent's feet, he has to wait as he does before
+    /// a challenge.</summary>
     public readonly bool MayTakeBall(MatchPlayer me) => MayChallenge(me) || rival?.Reach.CanPlayBall != true;
 
-    /// <summary>Whether the receiver of a user's high pass shields the ball from an AI player. `time`: when he would reach the
-    /// ball, in ms from now.</summary>
+    /// <summary>Whether the receiver of a user's high pass shields the ball from the AI player `me`. `time`: when `me` would
+    /// reach the ball, in ms from now.</summary>
     public static bool IsKeptFromBall(MatchPlayer me, int time)
     {
         const long high = 10000;

@@ -11,7 +11,8 @@ readonly struct RestartKickChooser(MatchPlayer taker)
     readonly long side = taker.GetTeam().GetDefendedSide();
     readonly long halfLength = taker.GetMatch().Options.PitchWidth / 2, width = taker.GetMatch().Options.PitchHeight;
 
-    /// <summary>Returns null while a goalkeeper waits for a teammate to be free.</summary>
+    /// <summary>Chooses the kick for a type of restart. Returns null while a goalkeeper waits for a teammate to be
+    /// free.</summary>
     public RestartKick? Choose(SetPieceType kind) => kind switch
     {
         SetPieceType.GoalKick => ChooseGoalKick(),
@@ -32,7 +33,8 @@ readonly struct RestartKickChooser(MatchPlayer taker)
         ? KickTo(PlayerActionType.ShortPass, taker.GetPosition().x * 9 / 10, RandomBetween(-width / 2, width / 2))
         : KickTo(PlayerActionType.HighPass, RandomBetween(0, halfLength / 5) * side, RandomBetween(-width / 2, width / 2));
 
-    /// <summary>Mostly to the near or far post, sometimes to the penalty spot or short.</summary>
+    /// <summary>Chooses the target of a corner: mostly the near or far post, sometimes the penalty spot or a teammate close
+    /// by.</summary>
     RestartKick ChooseCorner()
     {
         const int scatter = 3;
@@ -63,8 +65,8 @@ readonly struct RestartKickChooser(MatchPlayer taker)
         return FixVector3.Distance(ball, team.AttackedGoal) < maxDistance && Math.Abs(ball.y) < maxOffset;
     }
 
-    /// <summary>He considers another teammate each time. If nobody is free in time, he kicks the ball into the opponents'
-    /// half.</summary>
+    /// <summary>Chooses a kick out of the goalkeeper's hands. Each call considers another teammate, and returns null if he is not
+    /// free. If nobody is free in time, the ball goes into the opponents' half.</summary>
     RestartKick? ChooseKickFromHands()
     {
         const int patienceMs = 2200;

@@ -7,12 +7,13 @@ public struct RunSmoothing
     /// <summary>The shortest distance that is worth running.</summary>
     const long kMinRun = 10000;
 
-    /// <summary>The position that he last wanted to reach.</summary>
+    /// <summary>The position that the player last wanted to reach.</summary>
     FixVector3 lastTarget;
-    /// <summary>Until then he hesitates to set off again, because he has just stopped.</summary>
+    /// <summary>Match time until which the player hesitates to set off again, because he has just stopped.</summary>
     ulong restUntil;
 
-    /// <summary>The vector to a position. `distance` is the part of it that is worth running, which decides his speed.</summary>
+    /// <summary>Returns the vector to a position. `distance`: the part of it that is worth running, which determines the
+    /// speed.</summary>
     public FixVector3 GetRunVector(MatchPlayer me, FixVector3 target, out long distance)
     {
         const long maxTolerance = 40000;
@@ -57,7 +58,8 @@ public struct RunSmoothing
         return AvoidBallHolder(me, toTarget);
     }
 
-    /// <summary>Leads around a goalkeeper who holds the ball in his hands, so that nobody bumps into him.</summary>
+    /// <summary>Changes a run so that it leads around a goalkeeper who holds the ball in his hands. Otherwise players would bump
+    /// into him.</summary>
     static FixVector3 AvoidBallHolder(MatchPlayer me, FixVector3 toTarget)
     {
         const long range = 45000;
@@ -68,7 +70,8 @@ public struct RunSmoothing
         return toTarget - holderDirection * Math.Max(FixVector3.Dot(toTarget, holderDirection), 0) / 10000;
     }
 
-    /// <summary>Keeps teammates apart whose positions coincide, and markers at arm's length from their opponents.</summary>
+    /// <summary>Returns how far a player steps aside: away from a teammate in the same position, and to arm's length from an
+    /// opponent.</summary>
     static FixVector3 GetSpacingOffset(MatchPlayer me)
     {
         const long minSpacing = 30000, armsLength = 17000;
@@ -82,7 +85,8 @@ public struct RunSmoothing
             offset.SqrMagnitude() < distance * distance ? offset.NormalizedOr(default) * minSpacing / 10000 : default;
     }
 
-    /// <summary>Small changes of speed do not change the gait.</summary>
+    /// <summary>Returns a speed that fits the current gait if `speed` is only slightly too low or too high for it. Small changes
+    /// of speed then do not change the gait.</summary>
     public static long KeepGait(Gait gait, long speed)
     {
         var (min, max) = gait switch

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Where the player who supports his teammate on the ball offers himself for a pass.</summary>
+/// <summary>Finds where the player who supports his teammate on the ball offers himself for a pass.</summary>
 static class SupportPosition
 {
     static readonly long[] radii = [40000, 90000];
@@ -47,7 +47,8 @@ static class SupportPosition
         return GetPoint(from, nearest);
     }
 
-    /// <summary>0: the middle, then points around it, first on the inner circle.</summary>
+    /// <summary>Returns candidate `index`: 0 is `middle`, the others lie on two circles around it, the inner circle
+    /// first.</summary>
     static FixVector3 GetPoint(FixVector3 middle, int index)
     {
         if (index == 0) return middle;

@@ -11,12 +11,12 @@ public static partial class DribbleEvaluator
         new(3, 4), SFix.kOne, SFix.kOne, SFix.kOne, SFix.kOne,
     ];
 
-    /// <summary>How attacking a role is: 0 at the back, 1 up front.</summary>
+    /// <summary>Returns how attacking a role is: from 0 for centre backs to 1 for forwards.</summary>
     public static SFix GetRoleAttackWeight(PlayerRole role) =>
         (uint)role < (uint)attackWeights.Length ? attackWeights[(int)role] : SFix.kHalf;
 
-    /// <summary>The movement that all sources together cause at `point`: up to 8 m, if all of them agree. The pull of a source
-    /// fades within `attractRange`.</summary>
+    /// <summary>Returns the movement that all sources together cause at `point`: up to 8 m if all of them agree. Closer to an
+    /// attracting source than `attractRange`, its attraction decreases.</summary>
     public static FixVector3 SumInfluenceVectors(List<InfluenceSource> sources, FixVector3 point, long attractRange)
     {
         const int fullLength = 8;
@@ -45,7 +45,7 @@ public static partial class DribbleEvaluator
         return sum / total * fullLength;
     }
 
-    /// <summary>The direction, as a unit vector, and the speed (10000 = 1 m/s) in which a player dribbles: towards the goal, away
+    /// <summary>Decides in which direction (a unit vector) and how fast (10000 = 1 m/s) a player dribbles: towards the goal, away
     /// from opponents and lines.</summary>
     public static void EvaluateDribble(MatchPlayer player, MatchThreadedEvaluator evaluator, out FixVector3 direction,
         out long speed)
@@ -98,8 +98,8 @@ public static partial class DribbleEvaluator
     /// <summary>How much faster the ball is than the dribbler after a touch: 2 m/s.</summary>
     const long kTouchSpeed = 20000;
 
-    /// <summary>Where the ball will be, the dribbler's next touch included. The worse the tackler, the more he relies on his
-    /// delayed perception.</summary>
+    /// <summary>Returns where the ball will be in `ms` ms, the dribbler's next touch included. The worse the tackler, the more he
+    /// relies on his delayed perception.</summary>
     public static FixVector3 PredictDribble(MatchPlayer tackler, MatchThreadedEvaluator perceived, uint ms)
     {
         var match = tackler.GetMatch();

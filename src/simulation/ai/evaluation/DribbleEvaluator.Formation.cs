@@ -3,8 +3,8 @@ namespace Simulation;
 // Maps positions in the formation to the pitch.
 public static partial class DribbleEvaluator
 {
-    /// <summary>Maps a player's formation position to the area, then applies its pulls. `useAssigned`: uses the position that he
-    /// currently fills, instead of his own.</summary>
+    /// <summary>Returns where a player's formation position lies in `area`, shifted by the area's pulls. `useAssigned`: uses the
+    /// position that he currently fills, instead of his own.</summary>
     public static FixVector3 ComputeZoneTargetPosition(MatchPlayer player, in FormationArea area, bool useAssigned = false)
     {
         long side = player.GetTeam().GetDefendedSide();
@@ -48,7 +48,7 @@ public static partial class DribbleEvaluator
         long focusY = (long)(SFix.FromInt(area.focus.y) * SFix.kDotSeven + SFix.FromInt(y) * SFix.kDotThree);
         return target * (SFix.kOne - weight) + area.focus.WithY(focusY) * weight;
 
-        // 1 when both are level, 0 when they are at least the length of the area apart.
+        // 1 when `own` is on the line, 0 when it is at least `range` away.
         static SFix Nearness(long line, long own, long range) =>
             SFix.kOne - SFix.Clamp(SFix.FromInt(Math.Abs(line - own)) / Math.Abs(range), SFix.kZero, SFix.kOne);
 

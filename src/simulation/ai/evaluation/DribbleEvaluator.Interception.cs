@@ -4,15 +4,16 @@ namespace Simulation;
 /// ms from now.</summary>
 public readonly record struct PlannedRun(FixVector3 Direction, SFix Speed, FixVector3 LookAt, uint Time);
 
-/// <summary>The best point found so far for meeting the ball. Times in ms.</summary>
+/// <summary>The best point found so far where a runner can meet the ball. Despite the name, nobody dribbles. Times in ms from
+/// now.</summary>
 struct DribbleBestOption()
 {
     const int none = -10;
 
     public SFix score = -10000;
-    /// <summary>When the runner can be there.</summary>
+    /// <summary>When the runner can be at that point.</summary>
     public int reachTime = none;
-    /// <summary>When the ball is there.</summary>
+    /// <summary>When the ball is at that point.</summary>
     public int ballTime = none;
     public long ballHeight = 10000;
 
@@ -25,11 +26,11 @@ public static partial class DribbleEvaluator
     const uint kLastPrediction = 2990;
     const long kHighBall = 10000;
 
-    /// <summary>See `Runner.GetReachTimes`.</summary>
+    /// <summary>Returns how soon a player gets to `target`. See `Runner.GetReachTimes`.</summary>
     public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed,
         bool longRange, int limit) => new Runner(start, velocity, topSpeed).GetReachTimes(target, longRange, limit);
 
-    /// <summary>The smallest t ≥ 1 with a·t² + b·t + c = 0, or -1 if there is none.</summary>
+    /// <summary>Returns the smallest t ≥ 1 with a·t² + b·t + c = 0, or -1 if there is none.</summary>
     internal static int SolveSmallestRoot(long a, long b, long c)
     {
         long discriminant = b * b - 4 * a * c;
@@ -69,8 +70,8 @@ public static partial class DribbleEvaluator
         return new(direction, speed, position + look * 10, (uint)time);
     }
 
-    /// <summary>The speed with which he arrives together with the ball, in m/s. `arrival`: when he would be there at top speed.
-    /// He runs a little faster than necessary to a high ball, but slows down for it in the end.</summary>
+    /// <summary>Returns the speed, in m/s, at which the player arrives together with the ball. `arrival`: when he would arrive at
+    /// top speed. He runs a little faster than necessary to a high ball, but slows down for it in the end.</summary>
     static SFix GetNeededSpeed(MatchPlayer player, int time, int arrival, bool isHigh)
     {
         const int slowsDownMs = 700, smoothFromMs = 250;
@@ -90,7 +91,8 @@ public static partial class DribbleEvaluator
     static bool LeavesPitch(MatchSimulation match, FixVector3 point) =>
         Math.Abs(point.x) > match.Defines.pitchHalfWL - 2000 || Math.Abs(point.y) > match.Defines.pitchHalfHL - 2000;
 
-    /// <summary>Searches along the ball's path, in large steps while the runner is far behind the ball.</summary>
+    /// <summary>Searches the ball's path for the best meeting point, in large steps while the runner is far behind the
+    /// ball.</summary>
     static DribbleBestOption SearchInterceptionTime(MatchThreadedEvaluator evaluator, MatchPlayer player, uint start,
         FixVector3 desired, FixVector3 aim, SFix urgency)
     {
@@ -133,8 +135,8 @@ public static partial class DribbleEvaluator
         }
         return best;
 
-        // How well the run to a point matches the requested one, and how close the point is to the spot on the ball's path
-        // nearest to him.
+        // Rates how well the run to a point matches the requested one, and how close the point is to the spot on the ball's path
+        // nearest to the runner.
         SFix ScoreRun(FixVector3 direction, FixVector3 point)
         {
             var run = direction * GameplayTuning.GetRunSpeed(FixVector3.Distance(point, position), topSpeed) / 10000;
@@ -157,7 +159,7 @@ public static partial class DribbleEvaluator
         return FixVector3.UnitX.RotateXY(snapped).NormalizedOr(local).RotateXY(heading);
     }
 
-    /// <summary>The nearest point on the line along which the ball moves in the next second.</summary>
+    /// <summary>Returns the point nearest to `point` on the line along which the ball moves in the next second.</summary>
     static FixVector3 ProjectOntoPredictedPath(MatchThreadedEvaluator evaluator, FixVector3 point, MatchPlayer player)
     {
         var path = player.GetMatch().Scratch.segmentScratch;
@@ -168,8 +170,8 @@ public static partial class DribbleEvaluator
         return from + (to - from) * path.ProjectionParameter(point);
     }
 
-    /// <summary>A simple run to where the ball will be in a third of a second. `speedHint`: how fast he would like to run, in
-    /// m/s.</summary>
+    /// <summary>Plans a simple run to where the ball will be in a third of a second. `speedHint`: how fast the player would like
+    /// to run, in m/s.</summary>
     public static PlannedRun EstimateRunToPrediction(MatchThreadedEvaluator evaluator, MatchPlayer player, SFix speedHint)
     {
         var position = player.GetPosition();
@@ -186,7 +188,7 @@ public static partial class DribbleEvaluator
             SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * speedFactor)) / 10000;
         if (speed >= GameDefines.kDribbleVelocity)
         {
-            // Close to the usual speed of a gait.
+            // Moves the speed closer to the usual one of a gait.
             speed = SFix.Clamp(speedHint, speed, speed + 8);
             SFix gait = AnimationLibrary.QuantizeToGaitVelocity(speed);
             if (gait < speed) speed = SFix.kDotNine * speed + SFix.kDotOne * gait;

@@ -3,8 +3,8 @@ namespace Simulation;
 // How passes and shots are kicked.
 public static partial class DribbleEvaluator
 {
-    /// <summary>`loft`: rise per metre forward. `fullDistance`: the length in metres that takes full power; shorter passes
-    /// approach it with `exponent`.</summary>
+    /// <summary>How hard and how high a type of pass is kicked. `loft`: rise per metre forward. `fullDistance`: length in metres
+    /// that takes full power. Shorter passes take (length / full distance) to the power of `exponent`.</summary>
     readonly record struct KickProfile(SFix loft, SFix powerFactor, SFix exponent, int fullDistance);
 
     static readonly SFix thirteenTenths = new(13, 10);
@@ -13,8 +13,8 @@ public static partial class DribbleEvaluator
     static readonly KickProfile diagonalHighPass = new(new(35, 100), SFix.kDotSix, SFix.kDotEight, 70);
     static readonly KickProfile groundCross = new(SFix.kDotOne, SFix.kDotNine, SFix.kDotSeven, 30);
 
-    /// <summary>`pass` leads from the ball to where it should land. `kickDirection` is a unit vector, `kickPower` goes from 0 to
-    /// about 1.5.</summary>
+    /// <summary>Calculates direction and power of a kick. `pass`: vector from the ball to where it should land. `kickDirection`:
+    /// a unit vector. `kickPower`: from 0 to about 1.5.</summary>
     public static void ComputeKick(PlayerActionType action, SpecialMoveCommand command, FixVector3 pass,
         out FixVector3 kickDirection, out SFix kickPower)
     {
@@ -60,8 +60,8 @@ public static partial class DribbleEvaluator
         return ballVelocity * SFix.Clamp(SFix.FromInt(distance) / travel, SFix.kDotEight, SFix.kOne);
     }
 
-    /// <summary>The direction of a shot, as a unit vector. The user's or AI's aim is moved towards a point in the goal that
-    /// depends on the shooter's skill, as far as `autoDirection` allows.</summary>
+    /// <summary>Returns the direction of a shot as a unit vector. Moves the aim towards a point in the goal that depends on the
+    /// shooter's skill, as far as the command's `autoDirection` allows.</summary>
     public static FixVector3 ComputeShotDirection(MatchPlayer player, PlayerCommand command)
     {
         var match = player.GetMatch();

@@ -6,7 +6,7 @@ public static partial class DribbleEvaluator
     static bool IsOutsidePitch(MatchSimulation match, FixVector3 point) =>
         Math.Abs(point.y) > match.Defines.pitchHalfHL || Math.Abs(point.x) > match.Defines.pitchHalfWL;
 
-    /// <summary>How safe a pass is: 1 when the passing lane is open, 0 when it is blocked or the receiver, who stands at
+    /// <summary>Returns how safe a pass is: 1 when the passing lane is open, 0 when it is blocked or the receiver, who stands at
     /// `receiverPoint`, gets there too late. `margin`: the receiver's head start over opponents at the end of the pass, in
     /// metres; below 0, the ball also counts as slower.</summary>
     public static SFix EvaluatePassLane(MatchPlayer passer, FixVector3 receiverPoint, FixVector3 target, PlayerActionType action,
@@ -45,8 +45,8 @@ public static partial class DribbleEvaluator
         {
             var at = opponent.Position + opponent.Velocity / 5;
             long toEnd = FixVector3.Distance(end, at);
-            // A goalkeeper, or an opponent just beyond the end point, counts as 2 m closer to it. So do all opponents after him,
-            // which in effect are all outfield players.
+            // A goalkeeper, or an opponent just beyond the end point, counts as 2 m closer to it. All opponents after him in the
+            // list do, too: in effect, all outfield players.
             if (opponent.Role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
             if (toEnd < threshold) return default;
 
@@ -54,7 +54,7 @@ public static partial class DribbleEvaluator
             long along = ((end - ball) * SFix.Clamp(t, SFix.kZero, SFix.kOne)).Magnitude();
             if (aside <= blockDistance && t < SFix.kOne && along > atPassersFeet) return default;
             if (along <= blockDistance || !IsInterceptWindow(action, t)) continue;
-            // How much earlier than the ball he can be in the lane, in seconds.
+            // How long the opponent needs to get into the lane, in seconds.
             SFix opponentTime = SFix.FromInt(aside + 10000) / runSpeed
                 + SFix.kDotTwo * (SFix.kOne - SFixMath.InverseLerpLong(along, 30000, 120000));
             risk += SFix.Clamp(SFix.kDotTwo + SFix.FromInt(along) / ballSpeed * t - opponentTime + SFix.kDotOne,
@@ -63,12 +63,13 @@ public static partial class DribbleEvaluator
         return SFix.kOne - SFixMath.InverseLerp(risk, SFix.kZero, SFix.kHalf);
     }
 
-    /// <summary>High balls can only be intercepted near their end.</summary>
+    /// <summary>Whether opponents can intercept a pass at the fraction `t` of its path. They only reach high balls near the
+    /// end.</summary>
     static bool IsInterceptWindow(PlayerActionType action, SFix t) =>
         t >= SFix.kDotOne && t <= new SFix(12, 10) && (action != PlayerActionType.HighPass || t > new SFix(3, 4));
 
-    /// <summary>How far ahead of `target` the ball can be played towards the goal. The pass has to stay about as safe as a pass
-    /// to feet.</summary>
+    /// <summary>Returns how far ahead of `target` the ball can be played towards the goal while the pass stays about as safe as
+    /// one to the receiver's feet.</summary>
     static FixVector3 ComputeThroughPassLead(MatchPlayer passer, MatchPlayer receiver, FixVector3 target, PlayerActionType action)
     {
         const long metre = 10000;

@@ -56,8 +56,8 @@ public static partial class DribbleEvaluator
         return origin + pass;
     }
 
-    /// <summary>The target of a user's cross. The longer he holds the button, the further it moves from the near post over the
-    /// middle to the far post.</summary>
+    /// <summary>Returns the target of a user's cross. The longer he holds the button, the further it moves from the near post
+    /// over the middle to the far post.</summary>
     internal static FixVector3 GetCrossTarget(MatchPlayer passer, FixVector3 origin, SFix charge)
     {
         const long beforePosts = 80000, furtherInMiddle = 30000, besideMiddle = 50000;
@@ -86,12 +86,12 @@ public static partial class DribbleEvaluator
         return direction.Normalized() * length;
     }
 
-    /// <summary>High balls carry further than they are aimed, so they are aimed at a point closer by: at this fraction of the
-    /// distance. `length` in metres.</summary>
+    /// <summary>Returns the fraction of the distance at which a pass has to be aimed. Below 1 for high balls, because they carry
+    /// further than they are aimed. `length` in metres.</summary>
     static SFix GetAimLengthFactor(PlayerActionType action, SpecialMoveCommand command, SFix length, bool isCorner, bool isUsers,
         bool isLob)
     {
-        // Short balls carry furthest.
+        // Short balls carry furthest beyond the point aimed at.
         if (action == PlayerActionType.HighPass && command == SpecialMoveCommand.None && !isCorner
             || command == SpecialMoveCommand.HighPassCounterAttack)
             return isLob ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
@@ -103,7 +103,7 @@ public static partial class DribbleEvaluator
             + SFix.kDotTwo * SFixMath.InverseLerp(length, 33, 38);
     }
 
-    /// <summary>Where the ball will be when it is kicked.</summary>
+    /// <summary>Returns where the ball will be when it is kicked.</summary>
     static FixVector3 GetPassOrigin(MatchPlayer passer, bool receiverIsFixed)
     {
         if (passer.HasPlannedTouch()) return passer.GetCurrentActionVector().FlattenZ();
@@ -114,7 +114,7 @@ public static partial class DribbleEvaluator
     /// aim is then the better choice.</summary>
     static readonly SFix blockedLanePenalty = SFix.kDotThree;
 
-    /// <summary>The range of a pass at full power, in metres.</summary>
+    /// <summary>Returns the length of a pass at full power, in metres.</summary>
     internal static int GetFullPowerRange(PlayerActionType action) => action switch
     {
         PlayerActionType.ShortPass => 20,
@@ -123,8 +123,8 @@ public static partial class DribbleEvaluator
         _ => 30,
     };
 
-    /// <summary>The teammate who fits the aim best or, for some skills, the one nearest to a certain point. Among equals the
-    /// first wins. Null if the passer has no teammates left: he plays the ball where he aims.</summary>
+    /// <summary>Returns the teammate who fits the aim best or, for some skills, the one nearest to a certain point. Among equals
+    /// the first wins. Null if the passer has no teammates left; he then plays the ball where he aims.</summary>
     static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action, FixVector3 origin,
         FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
     {
@@ -158,7 +158,8 @@ public static partial class DribbleEvaluator
         return best;
     }
 
-    /// <summary>Diagonal passes go to a receiver near the far corner, counter-attacking passes to one near the goal.</summary>
+    /// <summary>Returns whether a skill determines where the receiver should be. `spot`: the far corner for diagonal passes, the
+    /// goal for counter-attacking ones.</summary>
     static bool GetSkillSpot(MatchPlayer passer, SpecialMoveCommand command, FixVector3 origin, out FixVector3 spot)
     {
         var defines = passer.GetMatch().Defines;
@@ -168,7 +169,7 @@ public static partial class DribbleEvaluator
         return isDiagonal || command == SpecialMoveCommand.HighPassCounterAttack;
     }
 
-    /// <summary>Lower is better. Rates how far a player is from the point aimed at, and from its direction.</summary>
+    /// <summary>Rates how far a player is from the point aimed at, and from its direction. Lower is better.</summary>
     static SFix ScoreReceiverCandidate(bool humanPasser, SpecialMoveCommand command, PlayerActionType action, FixVector3 point,
         FixVector3 origin, FixVector3 aim, FixVector3 aimDirection)
     {
@@ -203,7 +204,7 @@ public static partial class DribbleEvaluator
         };
     }
 
-    /// <summary>Where this receiver will meet the ball, considering his run and the ball's flight time.</summary>
+    /// <summary>Returns where a receiver will meet the ball, considering his run and the ball's flight time.</summary>
     static FixVector3 LeadReceiver(MatchPlayer passer, MatchPlayer receiver, FixVector3 origin)
     {
         const long maxSpeed = 60000;
@@ -235,8 +236,8 @@ public static partial class DribbleEvaluator
         return passer.GetPosition() + (target - passer.GetPosition()) * pull;
     }
 
-    /// <summary>Where the receiver will be when a high ball comes down. He is not expected to keep his current run for the whole
-    /// flight.</summary>
+    /// <summary>Returns where the receiver will be when a high ball comes down. He is not expected to keep his current run for
+    /// the whole flight.</summary>
     static FixVector3 LeadLobReceiver(MatchPlayer receiver, FixVector3 origin)
     {
         SFix flight = SFix.kDotEight + SFix.FromInt(FixVector3.Distance(receiver.GetPosition(), origin)) / 250000;

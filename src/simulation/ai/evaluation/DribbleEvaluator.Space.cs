@@ -3,8 +3,8 @@ namespace Simulation;
 // Where the offside line, the crossing zones and the goal are, and where there is space.
 public static partial class DribbleEvaluator
 {
-    /// <summary>The offside line in `lookAheadMs`: level with the second-last player of this team, or with the ball if it is
-    /// nearer to the goal. Never beyond the halfway line.</summary>
+    /// <summary>Returns the x of the offside line in `lookAheadMs` ms: level with the second-last player of `team`, or with the
+    /// ball if it is nearer to the goal. Never beyond the halfway line.</summary>
     public static long ComputeOffsideLineX(MatchSimulation match, MatchThreadedEvaluator evaluator, int team, int lookAheadMs)
     {
         long side = match.GetTeam(team)!.GetDefendedSide();
@@ -30,8 +30,8 @@ public static partial class DribbleEvaluator
         return side * SFixMath.ClampLong(line, -end, end);
     }
 
-    /// <summary>The crossing zone in which the controlled player stands: 1 or 2 as defined in the AI configuration, 0 for
-    /// neither.</summary>
+    /// <summary>Determines in which crossing zone the team's controlled player stands: 1 or 2 as defined in the AI configuration,
+    /// 0 for neither.</summary>
     public static int UpdateCrossZone(MatchTeam team)
     {
         var position = team.GetControlledPlayer().GetPosition();
@@ -42,7 +42,7 @@ public static partial class DribbleEvaluator
             : Contains(zones.CrossZoneA2, ahead, position.y) ? 2
             : 0;
 
-        // Two corners in metres: x1, y1, x2, y2.
+        // `crossZoneBounds`: two corners in metres, as x1, y1, x2, y2.
         static bool Contains(List<int> crossZoneBounds, long x, long y) => crossZoneBounds.Count >= 4
             && IsBetween(x, crossZoneBounds[0], crossZoneBounds[2]) && IsBetween(y, crossZoneBounds[1], crossZoneBounds[3]);
 
@@ -68,14 +68,14 @@ public static partial class DribbleEvaluator
     /// <summary>The number of opponents at a point that makes it fully crowded.</summary>
     static readonly SFix opennessNormaliser = new(5, 2);
 
-    /// <summary>How free a point is of this team's opponents, if each of them runs straight to it for `time` seconds: 1 when none
-    /// gets within `radius` metres.</summary>
+    /// <summary>Returns how free a point is of the team's opponents, from 0 to 1. At 1, none of them gets within `radius` metres
+    /// if they run straight to it for `time` seconds.</summary>
     public static SFix ComputeOpenness(MatchThreadedEvaluator evaluator, int team, FixVector3 point, SFix radius,
         SFix time, bool includeKeeper)
     {
         SFix runTime = SFix.Clamp(time - SFix.kDotTwo, SFix.kZero, 1000);
         long maxDistance = (long)(radius * 10000);
-        // Players further away do not get within the radius. That applies to most of them.
+        // Players further away do not get within the radius. Most players are.
         const long margin = 100;
         long far = maxDistance + (long)(runTime * 80000) + margin;
         SFix outside = SFix.kOne - SFix.FromInt(maxDistance) / 10000 / radius;

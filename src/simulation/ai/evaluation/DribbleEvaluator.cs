@@ -6,12 +6,13 @@ public readonly record struct DribbleCandidate(long key, int index) : IComparabl
     public int CompareTo(DribbleCandidate other) => key.CompareTo(other.key);
 }
 
-/// <summary>Geometry that AI and user control share: who is near, who is free, where a pass should go, when a run meets the ball.
-/// This file answers who is near; the names of the others say what they are about. Results depend only on the arguments and the
-/// match; working lists are in the match's scratch. Lengths: 10000 = 1 m, velocities per second.</summary>
+/// <summary>Answers questions about positions on the pitch, not only about dribbling: who is near or free, where a pass should
+/// go, when a run meets the ball. AI, users' players, referee and skills share it. Each file covers one topic; this one finds
+/// players. Lengths: 10000 = 1 m, velocities per second.</summary>
 public static partial class DribbleEvaluator
 {
-    /// <summary>Among equals, the first in the line-up wins.</summary>
+    /// <summary>Returns the player of a team who is nearest to `point`. Among equals, the first in the line-up wins.
+    /// `skipControlled`: leaves out players whom a user controls.</summary>
     public static MatchPlayer? FindNearestTeamPlayer(MatchTeam team, FixVector3 point, bool skipControlled, MatchPlayer? excluded)
     {
         MatchPlayer? nearest = null;
@@ -27,8 +28,8 @@ public static partial class DribbleEvaluator
         return nearest;
     }
 
-    /// <summary>Adds up to `count` players, the nearest first. `range` 0: unlimited. `skipRole` Count: no role is
-    /// skipped.</summary>
+    /// <summary>Adds the players of a team who are nearest to `point`, at most `count`. `range` 0: unlimited. `skipRole` `Count`:
+    /// no role is skipped.</summary>
     public static void CollectNearestTeamPlayers(MatchTeam team, FixVector3 point, bool skipControlled, List<MatchPlayer> list,
         int count, long range = 0, PlayerRole skipRole = PlayerRole.Count)
     {
@@ -49,7 +50,7 @@ public static partial class DribbleEvaluator
         for (int i = 0; i < count && i < candidates.Count; i++) list.Add(players[candidates[i].index]);
     }
 
-    /// <summary>Adds all players within `range`. Values below 1000 are metres; 0: unlimited.</summary>
+    /// <summary>Adds all players of a team within `range` of `point`. Ranges below 1000 are in metres; 0: unlimited.</summary>
     public static void CollectTeamPlayersInRange(List<MatchPlayer> list, MatchTeam team, FixVector3 point, long range)
     {
         if (range < 1000) range *= 10000;
@@ -58,8 +59,8 @@ public static partial class DribbleEvaluator
                 list.Add(player);
     }
 
-    /// <summary>Fills the list up to `count` with the players who are furthest towards a line across the pitch. `lineX` in whole
-    /// metres.</summary>
+    /// <summary>Adds the players of a team who are furthest towards a line across the pitch, until the list has `count` entries.
+    /// `lineX`: x of the line in whole metres.</summary>
     public static void CollectPlayersClosestToLineX(MatchTeam team, long lineX, bool skipControlled,
         List<MatchPlayer> list, int count)
     {
@@ -78,8 +79,8 @@ public static partial class DribbleEvaluator
         for (int i = 0; i < candidates.Count && list.Count < count; i++) list.Add(players[candidates[i].index]);
     }
 
-    /// <summary>The only outfield player between the ball and his own goal. Null if there is none or more than one, or while his
-    /// team has the ball.</summary>
+    /// <summary>Returns the only outfield player between the ball and his own goal. Null if there is none or more than one, or
+    /// while his team has the ball.</summary>
     public static MatchPlayer? FindLastGoalSideDefender(MatchTeam team, Ball ball)
     {
         if (team.IsAttacking()) return null;
@@ -94,7 +95,7 @@ public static partial class DribbleEvaluator
         return last;
     }
 
-    /// <summary>Whether the ball is at his feet and moves with him.</summary>
+    /// <summary>Whether the ball is at the player's feet and moves with him.</summary>
     public static bool IsBallWithinTouch(Ball ball, MatchPlayer player)
     {
         var now = ball.PredictL(0);
@@ -111,7 +112,7 @@ public static partial class DribbleEvaluator
         return FixVector3.Distance(ballVelocity, velocity) <= GameDefines.kLostPossessionMovementDiffL;
     }
 
-    /// <summary>The player who supports his teammate on the ball. The more control the team has, the further forward he
+    /// <summary>Returns the player who supports his teammate on the ball. The more control the team has, the further forward he
     /// is.</summary>
     public static MatchPlayer? ChooseSupportPlayer(MatchSimulation match, MatchTeam team, bool skipControlled)
     {

@@ -1,7 +1,8 @@
 namespace Simulation;
 
-/// <summary>The area over which a team's formation is spread: from `back` to `front` and from `low` to `high`. A line across the
-/// pitch, a line along it and a point then attract the players near them. Each pull goes from 0 to 1.</summary>
+/// <summary>The area over which a team's formation is spread: from `back` to `front` along the pitch, and from `low` to `high`
+/// across it. A line across the pitch, a line along it and a point then attract the players near them. Each pull goes from 0 to
+/// 1.</summary>
 public struct FormationArea
 {
     public long back, front, low, high;
@@ -13,7 +14,7 @@ public struct FormationArea
     public SFix lateralPull;
     public FixVector3 focus;
     public SFix focusPull;
-    /// <summary>Where the middle of the formation moves: 0 to the back end, 1 to the front.</summary>
+    /// <summary>Where `middlePull` moves the middle of the formation: 0 to the back end, 1 to the front.</summary>
     public SFix middleTarget;
     public SFix middlePull;
 }

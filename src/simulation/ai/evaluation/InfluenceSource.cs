@@ -1,5 +1,6 @@
 namespace Simulation;
 
+/// <summary>Whether a source attracts or repels the player.</summary>
 public enum InfluenceKind { Attract, Repel }
 
 /// <summary>Whether a source has the same strength everywhere or fades with distance.</summary>

@@ -6,11 +6,12 @@ namespace Simulation;
 public readonly record struct PlayerImage(MatchPlayer Player, int Side, PlayerRole Role, FixVector3 Position,
     FixVector3 Velocity);
 
-/// <summary>A snapshot of all players and the ball's predicted path in one step. Players perceive the match through a snapshot as
-/// old as their reaction time. Positions are extrapolated by its age, and kept close to the real ones.</summary>
+/// <summary>A snapshot of all players and of the ball's predicted path, taken in one step. Despite the name, no threads are
+/// involved. Players perceive the match through a snapshot as old as their reaction time. Positions are extrapolated by its age,
+/// and kept close to the real ones.</summary>
 public sealed class MatchThreadedEvaluator(MatchSimulation match)
 {
-    /// <summary>Points of the predicted path, 10 ms apart.</summary>
+    /// <summary>Number of points in the predicted path. They are 10 ms apart.</summary>
     const int kPredictionPoints = 300;
     /// <summary>Extrapolated players are at most 2.5 m and 5 m/s off.</summary>
     const long positionTolerance = 25000;
@@ -22,7 +23,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     [Scratch] readonly FixVector3[] ballPrediction = new FixVector3[kPredictionPoints];
     [Scratch] readonly List<MatchPlayer> capturedPlayers = new(22);
 
-    /// <summary>Set whenever the match hands out this snapshot.</summary>
+    /// <summary>Age of the snapshot. Set whenever the match hands it out.</summary>
     [Scratch] uint ageMs;
 
     /// <summary>Match time of the captured step, in ms.</summary>
@@ -53,7 +54,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         Velocity = image.Velocity.EnforceMaximumDeviation(image.Player.GetVelocity(), velocityTolerance),
     };
 
-    /// <summary>Players who were not on the pitch at that time are returned as they are now.</summary>
+    /// <summary>Returns a player as others perceive him. Players who were not on the pitch when the snapshot was taken are
+    /// returned as they are now.</summary>
     public PlayerImage GetPlayerImage(MatchPlayer player)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
@@ -61,7 +63,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         return CreatePlayerImage(player);
     }
 
-    /// <summary>Appends the players of a team who are still on the pitch.</summary>
+    /// <summary>Adds the players of a team who are still on the pitch.</summary>
     public void FillPlayerImages(int side, List<PlayerImage> images)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
@@ -80,8 +82,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
 
     public PlayerImage GetImage(int index) => Extrapolate(CollectionsMarshal.AsSpan(playerImages)[index]);
 
-    /// <summary>Whether this player is certainly perceived more than `distance` away from a point in 0.2 s. Cheaper than
-    /// `GetImage`, as it relies on players never being perceived far from where they are. False in cases of doubt.</summary>
+    /// <summary>Returns whether a player is certainly perceived further than `distance` from `point`, 0.2 s ahead; false in cases
+    /// of doubt. Cheaper than `GetImage`, as it relies on players never being perceived far from where they are.</summary>
     public bool IsCertainlyBeyond(int index, FixVector3 point, long distance)
     {
         const long rounding = 1000;
@@ -90,8 +92,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         return (point - player.GetPosition() - player.GetVelocity() / 5).SqrMagnitude() > minDistance * minDistance;
     }
 
-    /// <summary>Where the ball will be in `ms` ms, as this player perceives it. For goalkeepers, the captured prediction is not
-    /// corrected.</summary>
+    /// <summary>Returns where the ball will be in `ms` ms, as this player perceives it. For goalkeepers, the captured prediction
+    /// is not corrected.</summary>
     public FixVector3 GetPredictedPosition(uint ms, MatchPlayerBase? player)
     {
         uint point = Math.Min((ms + ageMs) / 10, kPredictionPoints - 1);

@@ -3,14 +3,14 @@ namespace Simulation;
 /// <summary>The time a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.</summary>
 public readonly record struct ReachTimes(int contact, int arrival);
 
-/// <summary>How soon a player gets to a point, given his current movement: for 0.7 s the old movement fades while he speeds up in
-/// the new direction, then he runs at 85 % of his top speed. Estimated thousands of times per step, so it uses integers only and
-/// allocates nothing. Speeds per second.</summary>
+/// <summary>Calculates how soon a player gets to a point, given his current movement: for 0.7 s the old movement fades while he
+/// speeds up in the new direction, then he runs at 85 % of his top speed. Used thousands of times per step, so it calculates with
+/// integers only and allocates nothing. Speeds per second.</summary>
 public readonly struct Runner
 {
-    /// <summary>Distances within which he has arrived, or can touch the ball.</summary>
+    /// <summary>Distances within which the runner has arrived, or can touch the ball.</summary>
     const long kArrivalRadius = 2800, kContactRadius = 8999;
-    /// <summary>How long it takes until the old movement has faded and the new run is at full speed.</summary>
+    /// <summary>Time until the old movement has faded and the new run is at full speed.</summary>
     const int kTurnMs = 700;
     const long kFarthestRun = 100000000;
 
@@ -31,13 +31,13 @@ public readonly struct Runner
     bool IsSlow => speed < 18000;
     long RunSpeed => topSpeed * 85 / 100;
 
-    /// <summary>Upper bound for the distance at which he can touch or reach anything within `ms`, whatever direction he runs in
-    /// now.</summary>
+    /// <summary>Returns an upper bound for the distance at which the runner can touch or reach anything within `ms`, whatever
+    /// direction he runs in now.</summary>
     public long GetMaxReach(int ms) =>
         10100 + topSpeed / 5 + speed / 5 + speed * Math.Min(ms, kTurnMs) / 1000 + RunSpeed * (ms + 1) / 1000;
 
-    /// <summary>`longRange`: calculates exactly over longer distances. `limit`: the available time in ms, -1 if
-    /// unlimited.</summary>
+    /// <summary>Returns how soon the runner gets to `target`. `longRange`: calculates runs of up to 48 m exactly, instead of up
+    /// to 16 m; longer ones are estimated. `limit`: the available time in ms, -1 if unlimited.</summary>
     public ReachTimes GetReachTimes(FixVector3 target, bool longRange, int limit)
     {
         var toTarget = target - start;
@@ -104,7 +104,8 @@ public readonly struct Runner
             if (pace >= 10000)
             {
                 long left = (at - target).Magnitude();
-                return new(contact != -1 ? contact : time + GetRunTime(left - contactReach), time + GetRunTime(left - arrivalReach));
+                if (contact == -1) contact = time + GetRunTime(left - contactReach);
+                return new(contact, time + GetRunTime(left - arrivalReach));
             }
             at = new(at.x + velocity.x * (10000 - pace) / 1000000, at.y + velocity.y * (10000 - pace) / 1000000, at.z);
             long gained = runSpeed * 10 * pace / 10000000;
@@ -115,8 +116,8 @@ public readonly struct Runner
         }
     }
 
-    /// <summary>Quick check whether `GetReachTimes` would say that he cannot be there within `ms` nor, with `touchCounts`,
-    /// touch the ball. Needs neither a root nor a division. False in cases of doubt.</summary>
+    /// <summary>Returns whether the runner certainly cannot arrive within `ms` and, if `touchCounts` is set, cannot touch the
+    /// ball either. False in cases of doubt. Faster than `GetReachTimes`, as it needs neither a root nor a division.</summary>
     public bool IsCertainlyLate(in FixVector3 target, bool longRange, int ms, bool touchCounts)
     {
         // Divides lengths by 16, so that their fourth powers fit into a long.
@@ -162,25 +163,26 @@ public readonly struct Runner
         return left > 0 && left * left > reached * reached * squared;
     }
 
-    /// <summary>The result for a runner who does not arrive within `limit`. `contact`: when he touches the ball on the way, else
-    /// -1.</summary>
+    /// <summary>Returns the times of a runner who does not arrive within `limit`. `contact`: when he touches the ball on the way,
+    /// else -1.</summary>
     ReachTimes GetLateTimes(FixVector3 target, int limit, int contact)
     {
         int late = Math.Max(EstimateArrival(target), 2 * limit + 220);
         return new(contact == -1 ? late : contact, late);
     }
 
-    /// <summary>Longer runs than 48 or 16 m are only estimated.</summary>
+    /// <summary>Returns the length up to which runs are calculated exactly: 48 or 16 m. Longer ones are estimated.</summary>
     static long GetExactRange(bool longRange) => longRange ? 480001 : 160001;
 
-    /// <summary>Runs from his position in 200 ms at three quarters of his top speed.</summary>
+    /// <summary>Estimates the time to `target`: from where the runner will be in 200 ms, at three quarters of his top
+    /// speed.</summary>
     int EstimateArrival(FixVector3 target) =>
         (int)SFixMath.Div((target - (start + velocity / 5)).Magnitude() * 1333, topSpeed);
 
     int GetRunTime(long distance) => (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, RunSpeed);
 
-    /// <summary>The smallest positive root, or -1 if there is none within `limit`. Most runners do not arrive in time, and this
-    /// saves them the square root.</summary>
+    /// <summary>Returns the smallest positive root of a·t² + b·t + c, or -1 if there is none within `limit`. Most runners do not
+    /// arrive in time, and this check saves them the square root.</summary>
     static int SolveWithin(long a, long b, long c, int limit)
     {
         // Roots are truncated, so this checks a slightly later time.

@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>Groups of pitch areas that the code refers to. The tables define more. `Forbidden` is the penalty area.</summary>
+/// <summary>Groups of pitch areas that the code refers to. The tables define more. `Forbidden`: the penalty area. `CrossPass`:
+/// the wings, from where high passes are crosses.</summary>
 public enum PitchAreaGroup { AttackedHalf = 1, OwnHalf = 2, Forbidden = 3, CrossPass = 9 }
 
 /// <summary>An area of the pitch: as defined in the tables, in whole metres, and its bounds on the pitch of this match.</summary>
@@ -18,7 +19,7 @@ public sealed class PitchArea
     /// <summary>For debug views. The match does not set it.</summary>
     public FloatColor color;
 
-    /// <summary>Does not copy id and colour.</summary>
+    /// <summary>Copies everything except id and colour.</summary>
     public void CopyFrom(PitchArea source)
     {
         startX = source.startX;

@@ -9,7 +9,7 @@ public sealed class PitchAreaManager
     const int BaseMatchDefine = 1;
 
     readonly GameDefines defines;
-    /// <summary>The areas by number - 1. Their sizes are those in the tables, their bounds those on this match's pitch.</summary>
+    /// <summary>Area n has the index n - 1. Sizes are those in the tables, bounds those on this match's pitch.</summary>
     readonly PitchArea[] areas;
     readonly Dictionary<int, PitchZoneFlags> areaGroupMasks = new();
     /// <summary>The pitch size that the areas are defined for, in metres.</summary>
@@ -53,8 +53,8 @@ public sealed class PitchAreaManager
         }
     }
 
-    /// <summary>Tables count from a corner, with x across the pitch and y along it. The match counts from the centre, with x
-    /// along the pitch.</summary>
+    /// <summary>Converts the bounds of an area. In the tables, coordinates start at a corner and x goes across the pitch. In the
+    /// match, they start at the centre and x goes along the pitch.</summary>
     static void GetBounds(PitchArea area, long halfWidth, long halfHeight, Span<long> bounds)
     {
         bounds[0] = halfWidth - area.startY * 10000L - area.height * 10000L;
@@ -85,12 +85,12 @@ public sealed class PitchAreaManager
         return bounds[0] <= point.x && point.x < bounds[2] && bounds[1] <= point.y && point.y < bounds[3];
     }
 
-    /// <summary>For debugging. Do not modify the area.</summary>
+    /// <summary>Returns an area for debug views. They must not modify it.</summary>
     public PitchArea GetArea(int areaId) => areas[areaId - 1];
 
     static long ClampInside(long value, long half) => value <= -half ? 10 - half : value >= half ? half - 10 : value;
 
-    /// <summary>`side`: the sign of x of the goal from which the pitch is viewed.</summary>
+    /// <summary>Whether an area belongs to a group, as seen from one of the goals. `side`: the sign of this goal's x.</summary>
     public bool IsAreaInGroup(int areaId, int side, int group)
     {
         if (side == 1) areaId = areas.Length - areaId + 1;
@@ -105,7 +105,7 @@ public sealed class PitchAreaManager
     public bool GetPlayerAreaValue(MatchPlayer? player, int group) =>
         player != null && IsAreaInGroup(player.PitchAreaId, player.GetTeam().GetDefendedSide(), group);
 
-    /// <summary>The rectangle that adjacent areas cover together: minimum x and y, then maximum x and y.</summary>
+    /// <summary>Calculates the rectangle that adjacent areas cover together: minimum x and y, then maximum x and y.</summary>
     public void GetMergedAreaBounds(ReadOnlySpan<int> areaIds, Span<long> destination)
     {
         Span<int> sorted = stackalloc int[areaIds.Length];

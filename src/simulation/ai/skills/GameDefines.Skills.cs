@@ -4,16 +4,16 @@ namespace Simulation;
 
 public sealed partial class GameDefines
 {
-    /// <summary>How much the opponent's defence reduces an attribute.</summary>
+    /// <summary>Fraction of the opponent's defence by which it reduces an attribute.</summary>
     public SFix PersonalDefenseFactor { get; private set; }
-    /// <summary>Limits of the factor by which green stats change a loss of stamina.</summary>
+    /// <summary>Limits of the factor by which players' green stats (`PlayerGreenStat`) change a loss of stamina.</summary>
     public SFix DamagePercentMin { get; private set; }
     public SFix DamagePercentMax { get; private set; }
-    /// <summary>A player with this percentage counts as out of position.</summary>
+    /// <summary>Value of `PlayerData.AdaptValue` for players who are out of position.</summary>
     public int UnadaptRoleDevalue { get; private set; }
-    /// <summary>Slower balls cost no stamina. In m/s.</summary>
+    /// <summary>Minimum speed of a ball that costs stamina, in m/s.</summary>
     public int FatigueDamageMinSpeed { get; private set; }
-    /// <summary>Shots that fly for longer than this cost the goalkeeper no stamina. In seconds.</summary>
+    /// <summary>Shots that fly for longer than this, in seconds, cost the goalkeeper no stamina.</summary>
     public int ShotFatigueValid { get; private set; }
 
     void InitSkills(Config.Table tables)
@@ -34,7 +34,7 @@ public sealed partial class GameDefines
         DamagePercentMax = new SFix(max, 100);
     }
 
-    /// <summary>Older tables do not contain this constant, so it has a default value.</summary>
+    /// <summary>Returns this constant, or a default value for older tables without it.</summary>
     static int GetFatigueDamageMinSpeed(Config.Table tables)
     {
         const string name = "FatigueDamageMinSpeed";

@@ -6,7 +6,7 @@ public enum ShotAimMode { None, GoalCenter, BestShotAngle }
 /// <summary>A footballer's own skills, and what skills currently allow him to do. Times only count live play.</summary>
 public sealed class PlayerSkills : Undoable
 {
-    /// <summary>`SkillHub` is only updated every third step.</summary>
+    /// <summary>Number of steps between two updates of `SkillHub`.</summary>
     const int kHubSteps = 3;
     /// <summary>Techniques that every player has.</summary>
     static ReadOnlySpan<int> CommonTechniques => [999, 998, 997];
@@ -31,15 +31,15 @@ public sealed class PlayerSkills : Undoable
     public SkillComboTrigger? GetSkillComboTrigger() => comboTrigger;
     SkillComboTrigger? comboTrigger;
     public IReadOnlyList<SkillKeyTrigger> KeyTriggers => keyTriggers;
-    /// <summary>Buffs and effects that skills have put on him.</summary>
+    /// <summary>Buffs and effects that skills have put on the player.</summary>
     public PlayerSkillHub? SkillHub { get; private set; }
-    /// <summary>The time until which none of his skills can be activated.</summary>
+    /// <summary>Returns the time until which none of the player's skills can be activated.</summary>
     public ulong GetSkillCooldownEnd() => skillCooldownEnd;
     ulong skillCooldownEnd;
-    /// <summary>The charge that a skill gives his kicks, in ms. 0: none.</summary>
+    /// <summary>Charge that a skill gives the player's kicks, in ms. 0: none.</summary>
     public int GrantedKickCharge => IsTimedEffectOn ? grantedCharge : 0;
-    /// <summary>The power of an AI player's kicks that a skill has granted. The same as for users who hold the button for this
-    /// long.</summary>
+    /// <summary>Power of kicks that a skill has granted to an AI player: the same as if a user held the button for
+    /// `GrantedKickCharge`.</summary>
     public SFix GrantedKickPower
     {
         get
@@ -49,9 +49,9 @@ public sealed class PlayerSkills : Undoable
             return SFix.Clamp(SFix.Pow(new SFix(charge, full), SFix.kDotSix), SFix.kDotOne, SFix.kOne);
         }
     }
-    /// <summary>The target of shots that a skill has granted him.</summary>
+    /// <summary>Where the player's shots are aimed, if a skill determines it.</summary>
     public ShotAimMode GrantedShotAim => IsTimedEffectOn ? grantedShotAim : ShotAimMode.None;
-    /// <summary>Distance from the middle of the goal, in percent of the distance to the post.</summary>
+    /// <summary>Distance of such an aim from the middle of the goal, in percent of the distance to the post.</summary>
     public int GrantedShotOffset => grantedShotOffset;
 
     bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;
@@ -122,10 +122,11 @@ public sealed class PlayerSkills : Undoable
         foreach (var technique in keyTriggers) technique.ResetSituation();
     }
 
-    /// <summary>The id of his personal skill, or 0.</summary>
+    /// <summary>Returns the id of the player's personal skill, or 0.</summary>
     public int GetSkillId() => match.Options.SkillRule ? player.GetPlayerData().SkillID : 0;
 
-    /// <summary>Adds the techniques of his slots, including locked ones, and those of his position.</summary>
+    /// <summary>Adds the ids of the techniques in the player's slots, including locked ones, and of those that his position gives
+    /// him.</summary>
     public void GetTechIds(HashSet<int> ids)
     {
         ids.UnionWith(player.GetFormationEntry().addTechIDs ?? []);
@@ -133,14 +134,15 @@ public sealed class PlayerSkills : Undoable
             if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);
     }
 
-    /// <summary>The colour for the rank of his personal skill.</summary>
+    /// <summary>Returns the colour for the rank of the player's personal skill.</summary>
     public FloatColor GetSkillColour() => GetSkillId() != 0 && comboTrigger != null ? comboTrigger.color : ColorConst.Orange;
 
-    /// <summary>The button of his personal skill while the skill is active.</summary>
+    /// <summary>Returns the button of the player's personal skill while the skill is active, otherwise
+    /// `e_ButtonFunction_Size`.</summary>
     public ButtonFunction GetSkillComboId() => GetSkillId() != 0 && comboTrigger?.IsActive() == true
         ? comboTrigger.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
 
-    /// <summary>The offset by which skills move him in the formation, or zero.</summary>
+    /// <summary>Returns the offset by which skills move the player in the formation, or zero.</summary>
     public SVector3 GetSkillHubPoint() => buffStates.Count == 0 ? default : SkillHub?.GetFormationOffset() ?? default;
 
     /// <summary>Whether no skill locks this button at the moment.</summary>
@@ -152,7 +154,7 @@ public sealed class PlayerSkills : Undoable
         return true;
     }
 
-    /// <summary>Does not extend a cooldown that is already running.</summary>
+    /// <summary>Blocks the player's skills for `ms`. Does not extend a cooldown that is already running.</summary>
     public void StartSkillCooldown(ulong ms)
     {
         ulong now = match.GetMatchClock();
@@ -161,13 +163,15 @@ public sealed class PlayerSkills : Undoable
 
     // Active techniques
 
-    /// <summary>Includes expired ones until the next one is added.</summary>
+    /// <summary>Returns the techniques that are active on the player; they are no buffs, despite the name. Includes expired ones
+    /// until the next one is added.</summary>
     public RecordList<TechniqueActivationRecord> GetBuffStates() => buffStates;
     public TechniqueActivationRecord? FindActiveBuff() => FindActiveTechnique(false, null);
     public TechniqueActivationRecord? FindActiveMarkedBuff() => FindActiveTechnique(true, null);
     public TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => FindActiveTechnique(false, kind);
 
-    /// <summary>Returns the one that takes precedence: the lowest priority value below 100.</summary>
+    /// <summary>Returns the active technique that takes precedence: the one with the lowest priority value below 100.
+    /// `markedOnly`: only considers techniques that the player's team can see.</summary>
     TechniqueActivationRecord? FindActiveTechnique(bool markedOnly, TechniqueActionKind? kind)
     {
         ulong now = match.GetMatchClock();
@@ -207,7 +211,8 @@ public sealed class PlayerSkills : Undoable
         return sum;
     }
 
-    /// <summary>Grants a special move for a while, and sets how hard it makes his kicks. `null` removes it.</summary>
+    /// <summary>Grants a special move for `ms`, with the power and aim that `effect` defines. `null` ends the current
+    /// move.</summary>
     public void SetTimedSkillEffect(SkillEffectDefine? effect, ulong ms)
     {
         grantedCharge = grantedShotOffset = 0;
@@ -224,15 +229,16 @@ public sealed class PlayerSkills : Undoable
         timedEffectEnd = match.GetMatchClock() + ms;
     }
 
-    /// <summary>Sets how hard his kicks are for a while, without granting a move.</summary>
+    /// <summary>Sets how hard the player kicks for the next `ms`, without granting a move. `charge`: how long a user would have
+    /// to hold the button, in ms.</summary>
     public void SetKickCharge(int charge, ulong ms)
     {
         grantedCharge = charge;
         timedEffectEnd = Math.Max(timedEffectEnd, match.GetMatchClock() + ms);
     }
 
-    /// <summary>Moves do not expire while play is stopped, so they are ignored. Otherwise they would keep the taker from his
-    /// kick.</summary>
+    /// <summary>Returns the special move that a skill has granted, or `None`. While play is stopped, moves do not expire and are
+    /// ignored. Otherwise they would keep the taker from his kick.</summary>
     public SpecialMoveCommand GetTimedMoveCommand() =>
         IsTimedEffectOn && !match.IsPlayStopped() ? timedMoveCommand : SpecialMoveCommand.None;
 }

@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>A strategy skill of a team. A tactic routine activates it for the player who completed the routine.</summary>
 public sealed class SkillActionSet : SkillSystem
 {
-    /// <summary>The opposing team may not exist yet.</summary>
+    /// <summary>Loads the skill. The opposing team may not exist yet.</summary>
     public SkillActionSet(int skillId, MatchTeam team) : base(skillId, team, null, EventFileKind.TeamStrategy)
     {
         if (skillId == 0 || !match.Options.IsStrategyEnabled || match.Tables.GetTeamStrategySkillByID(skillId) is not { } row)
@@ -13,7 +13,7 @@ public sealed class SkillActionSet : SkillSystem
             LoadEvents();
     }
 
-    /// <summary>`value`: the energy of the routine.</summary>
+    /// <summary>Activates the skill for the player who completed a routine. `value`: the energy of the routine.</summary>
     public void Activate(MatchPlayer player, SFix value)
     {
         this.player = player;
@@ -21,6 +21,6 @@ public sealed class SkillActionSet : SkillSystem
         OnActive();
     }
 
-    /// <summary>The player whom the team's user controls now, otherwise the one who gets to the ball first.</summary>
+    /// <summary>Returns the player whom the team's user controls now, otherwise the one who gets to the ball first.</summary>
     protected override MatchPlayer? GetPlayer() => team.GetActiveSlotPlayer() ?? team.GetFirstToBall();
 }

@@ -8,15 +8,15 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
 
     ButtonFunction buttonFunction = ButtonFunction.e_ButtonFunction_Size;
 
-    /// <summary>The button of the match panel that shows it.</summary>
+    /// <summary>Button of the match panel that shows the skill.</summary>
     public ControlButtonSlot ControlButton { get; private set; }
 
-    /// <summary>`e_ButtonFunction_Size`: none.</summary>
+    /// <summary>Returns the button that activates the skill, or `e_ButtonFunction_Size` if there is none.</summary>
     public ButtonFunction GetButtonFunction() => buttonFunction;
 
     protected abstract SwipeDirection TriggerSwipe { get; }
 
-    /// <summary>AI skills are ready less often at the easy levels and more often at the hard ones.</summary>
+    /// <summary>Makes the cooldown of AI players' skills longer at the easy levels, and shorter at the hard ones.</summary>
     protected void ScaleCooldown()
     {
         int user = match.GetUserSide();
@@ -47,8 +47,8 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
         }
     }
 
-    /// <summary>Whether a restart is being taken. Neither users nor the AI can use skills then: nobody steps over a ball that
-    /// lies at the corner flag.</summary>
+    /// <summary>Whether a restart is being taken. Neither users nor the AI can use skills then. Otherwise a player might step
+    /// over a ball that lies at the corner flag.</summary>
     bool IsRestartPending => match.GetReferee().GetRestartState().active;
 
     protected override void OnOwnBehavior(in TriggerArguments arguments)
@@ -117,8 +117,8 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
 
     protected override SwipeDirection TriggerSwipe => SwipeDirection.Up;
 
-    /// <summary>A button press counts as an action of the player even if the skill was not ready. `isActivating` keeps skills
-    /// that react to his actions from triggering themselves.</summary>
+    /// <summary>Activates the skill if it is ready. Even if it is not, the button press counts as an action of the player.
+    /// `isActivating` keeps skills that react to his actions from triggering themselves.</summary>
     public override void OnActive()
     {
         if (isActivating) return;

@@ -1,8 +1,7 @@
 namespace Simulation;
 
-/// <summary>Limits how many skill events can trigger one another. With a faulty skill file they may go round in circles, or each
-/// of them may trigger all others; then the whole chain is stopped. The number of events per step is limited, too, so that a step
-/// does not take too long.</summary>
+/// <summary>Limits how many skill events can trigger one another. With a faulty skill file they might do so endlessly; then the
+/// whole chain is stopped. The number of events per step is limited, too, so that a step does not take too long.</summary>
 [Scratch]
 public sealed class SkillChain
 {
@@ -22,10 +21,11 @@ public sealed class SkillChain
         }
     }
 
-    /// <summary>Called before each half of a step, because a match can resume between the halves after an undo.</summary>
+    /// <summary>Starts to count the events of a step. Called before each half of a step, because a match can resume between the
+    /// halves after an undo.</summary>
     public void BeginHalfStep() => inStep = 0;
 
-    /// <summary>Returns false if the event must not run.</summary>
+    /// <summary>Registers an event that is about to run. Returns false if it must not run.</summary>
     public bool Enter(SkillSystem skill, SkillDefine define)
     {
         if (broken || inStep >= kMaxInStep) return false;
@@ -49,7 +49,7 @@ public sealed class SkillChain
         events = 0;
     }
 
-    /// <summary>Lists for the current event. No other event writes to them before it has finished.</summary>
+    /// <summary>Returns empty lists for the current event. No other event writes to them before it has finished.</summary>
     public void GetRageLists(out List<MatchPlayer> targets, out List<SFix> amounts)
     {
         targets = this.targets[depth];

@@ -3,7 +3,7 @@ namespace Simulation;
 // Actions of a skill's events. An action with wrong parameters is skipped, the others run.
 public abstract partial class SkillSystem
 {
-    /// <summary>`target`: the player whom the event concerns, if any.</summary>
+    /// <summary>Runs one action of an event. `target`: the player whom the event concerns, if any.</summary>
     void ExecuteBehaviour(SkillDefine e, SkillEffectDefine action, MatchPlayer? target, in TriggerArguments arguments)
     {
         ulong now = match.GetMatchClock();
@@ -59,7 +59,7 @@ public abstract partial class SkillSystem
         if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) LogFailure(action);
     }
 
-    /// <summary>How long a button or hint stays visible each time.</summary>
+    /// <summary>Time for which a button or hint stays visible after each event.</summary>
     const ulong kShownMs = 70;
 
     /// <summary>Logs that the parameters are wrong, or that there is nobody to act on.</summary>
@@ -77,7 +77,8 @@ public abstract partial class SkillSystem
         _ => "{0} {1} param Error!",
     }, skillId, (SkillBehaviourKind)action.ID);
 
-    /// <summary>Actions that need the skill's owner. Returns false if the parameters are wrong or nobody was found.</summary>
+    /// <summary>Runs an action that needs the skill's owner. Returns false if its parameters are wrong or no target was
+    /// found.</summary>
     bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
         in TriggerArguments arguments) =>
         ShowTextOrEffect(owner, e, action, values, target)
@@ -89,7 +90,7 @@ public abstract partial class SkillSystem
 
     // Each of these methods returns null if it does not handle the action.
 
-    /// <summary>Texts and effects.</summary>
+    /// <summary>Shows texts and effects.</summary>
     bool? ShowTextOrEffect(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
         string text = action.ActionValueText;
@@ -138,7 +139,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>Abilities of the owner.</summary>
+    /// <summary>Changes abilities of the owner.</summary>
     bool? ChangeOwner(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values)
     {
         switch ((SkillBehaviourKind)action.ID)
@@ -211,7 +212,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>Roles, locks and buffs.</summary>
+    /// <summary>Changes roles, locks and buffs.</summary>
     bool? ChangeOthers(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target,
         in TriggerArguments arguments)
     {
@@ -264,7 +265,7 @@ public abstract partial class SkillSystem
     /// <summary>Adds buffs as strong as the tactic routine that triggered this skill.</summary>
     bool AddRoutineBuff(MatchPlayer owner, int[] buffs, MatchPlayer? target) => AddBuff(owner, buffs, target, routinePower);
 
-    /// <summary>Makes the opponent with whom he has just collided stumble more easily.</summary>
+    /// <summary>Makes an opponent with whom the owner has just collided stumble more easily.</summary>
     static bool TripOpponent(MatchPlayer? opponent, int[] values)
     {
         if (opponent == null || values.Length == 0) return false;
@@ -290,7 +291,8 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>Selects targets from [.., side, kind, parameters ..], beginning at `first`.</summary>
+    /// <summary>Fills `targets` with the players that `values` selects. From index `first` on, it contains: side, kind,
+    /// parameters.</summary>
     void Select(MatchPlayer owner, int[] values, int first)
     {
         targets.Clear();
@@ -307,7 +309,7 @@ public abstract partial class SkillSystem
     void ShowName(MatchPlayer owner, HeadBarTextType type) =>
         owner.ShowText(type, displayName, skillName: type == HeadBarTextType.SkillText ? icon : "");
 
-    /// <summary>The text may contain more than the name: name|duration|size.</summary>
+    /// <summary>Shows or hides a hint at the player. `text`: the name of the hint, possibly followed by |duration|size.</summary>
     void ShowTip(MatchPlayer owner, SkillDefine e, string text, bool appears, int duration, int size)
     {
         int end = text.IndexOf('|');
@@ -336,7 +338,7 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>Whether the action grants a special move, with rows of [1, charge] or [kind, aim, number].</summary>
+    /// <summary>Whether the action defines a special move correctly: with lists of [1, charge] or [kind, aim, number].</summary>
     static bool IsTimedEffect(SkillEffectDefine action)
     {
         if (action.ActionValues == null) return false;
@@ -345,8 +347,8 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>`values`: [kind of action, technique, priority, ms]. The action's first list selects the players ([side, kind,
-    /// parameters ..]), the second one gives the strength in percent.</summary>
+    /// <summary>Activates a technique on some players. `values`: [kind of action, technique, priority, ms]. The action's first
+    /// list selects the players ([side, kind, parameters ..]), the second one gives the strength in percent.</summary>
     bool ActivateTechnique(MatchPlayer owner, SkillEffectDefine action, int[] values)
     {
         ulong now = match.GetMatchClock();
@@ -364,7 +366,8 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>[role, side, kind, parameters ..]</summary>
+    /// <summary>Gives players a task for a while. `values`: [task, side, kind, parameters ..]. Task 1 is a forward run, 2 is to
+    /// mark the opponent who is first to the ball.</summary>
     bool GiveTargetRole(MatchPlayer owner, int[] values)
     {
         const int runner = 1, marker = 2;
@@ -383,7 +386,8 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>Buffs 1 to 3 are for the own team, the others for the opponents.</summary>
+    /// <summary>Adds buffs to the chain of key steps that leads to a tactic routine. Buffs 1 to 3 are for the own team, the
+    /// others for the opponents.</summary>
     void AddChainBuffs(SkillEffectDefine action, int[] buffs)
     {
         const int lastOwnBuff = 3;
@@ -401,7 +405,8 @@ public abstract partial class SkillSystem
         }
     }
 
-    /// <summary>[0: own routine, 1: the opponents' routine, 2: his own part in a routine]</summary>
+    /// <summary>Changes the energy of a tactic routine that is starting. `values`: [0: own routine, 1: the opponents' routine, 2:
+    /// only the owner's part in his team's routine].</summary>
     bool ModifyRoutinePower(MatchPlayer owner, SkillEffectDefine action, int[] values, in TriggerArguments arguments)
     {
         if (arguments.Routine is not { } routine || values.Length == 0 || action.Values[0] is not [var percent, ..]) return false;

@@ -91,7 +91,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// <summary>Conditions that refer to the owner of the skill.</summary>
+    /// <summary>Checks a condition that refers to the owner of the skill.</summary>
     bool CheckOwner(MatchPlayer owner, XmlDefinitionEntry condition, int[] values, in TriggerArguments arguments)
     {
         switch (condition.conditionType)
@@ -156,7 +156,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// <summary>Selects the players in an area around him. The last value is the required number of players.</summary>
+    /// <summary>Checks how many players are in an area around the owner. The last value is the required number.</summary>
     bool CheckPlayersAround(MatchPlayer owner, SkillConditionType condition, int[] values)
     {
         const int rectangle = 12;
@@ -187,7 +187,7 @@ public abstract partial class SkillSystem
         return IsTargetCountMet(values[^1]);
     }
 
-    /// <summary>The player on whose behalf the skill acts.</summary>
+    /// <summary>Returns the player on whose behalf the skill acts.</summary>
     protected virtual MatchPlayer? GetPlayer() => player;
 
     bool CheckLength(int[] values, int count, string message)
@@ -197,7 +197,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// <summary>0: none, otherwise at least this many.</summary>
+    /// <summary>Whether enough targets were found. `required` 0: there must be none.</summary>
     bool IsTargetCountMet(int required) => required == 0 ? targets.Count == 0 : targets.Count >= required;
 
     // Areas of the pitch
@@ -216,7 +216,8 @@ public abstract partial class SkillSystem
         }
     }
 
-    /// <summary>Skill files define areas for the team that defends -x.</summary>
+    /// <summary>Whether a player is in the areas of a condition. Skill files define them for the team that defends -x; for the
+    /// other team they are mirrored.</summary>
     bool IsPlayerInArea(MatchPlayer? other, XmlDefinitionEntry condition)
     {
         if (other == null || condition.values is null or [0, ..]) return false;
@@ -268,8 +269,8 @@ public abstract partial class SkillSystem
 
     static bool HasClipTag(MatchPlayer player, ClipTags word) => player.GetPlayback().anim?.HasTag(word) == true;
 
-    /// <summary>Pairs of numbers: the first says whether he must be the owner, a teammate or an opponent, the second which of
-    /// them.</summary>
+    /// <summary>Checks who has touched the ball. `values`: pairs of numbers. The first says whether it must be the owner (1), a
+    /// teammate (2) or an opponent (3), the second which of them.</summary>
     bool CheckTouchBallRole(MatchPlayer? other, int[] values)
     {
         if (other == null) return false;
@@ -294,7 +295,7 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// <summary>Whether he runs towards (1) or away from (2) the long axis of the pitch, and whether the angle between that axis
+    /// <summary>Whether the owner runs towards (1) or away from (2) the long axis of the pitch, and the angle between this axis
     /// and his position is in the given range, in degrees.</summary>
     static bool CheckMoveDirection(MatchPlayer owner, int[] values)
     {
@@ -307,7 +308,7 @@ public abstract partial class SkillSystem
         return values[2] < degrees && degrees < values[3];
     }
 
-    /// <summary>[percent, attribute that increases the chance, its weight]</summary>
+    /// <summary>Decides at random. `values`: [percent, attribute that increases the chance, its weight].</summary>
     bool RollProbability(MatchPlayer owner, int[] values)
     {
         SFix chance = new SFix(values[0], 100);
@@ -321,7 +322,7 @@ public abstract partial class SkillSystem
 
     // Routines
 
-    /// <summary>Compares both parts of a routine's code. 0 matches any.</summary>
+    /// <summary>Whether a routine's code consists of this pool and this group. 0 matches any.</summary>
     static bool IsRoutine(int code, int pool, int group) =>
         (pool == 0 || pool == code / 100) && (group == 0 || group == code % 100);
 
@@ -336,7 +337,8 @@ public abstract partial class SkillSystem
 
     // Stamina
 
-    /// <summary>Checks the stamina that the skill requires. Where stamina pays for skills, it is called rage.</summary>
+    /// <summary>Whether the owner has the stamina that the skill requires. Tables and skill files call stamina "rage" where it
+    /// pays for skills.</summary>
     public bool IsRageEnough()
     {
         if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var min, var from, var to, ..]) return false;
@@ -344,7 +346,8 @@ public abstract partial class SkillSystem
         return min <= points && from * max <= points && points <= to * max;
     }
 
-    /// <summary>[.., 0 equal, 1 more, else less, percent]</summary>
+    /// <summary>Compares a player's stamina with a percentage of its maximum. `values`: [.., 0 equal, 1 more, else less;
+    /// percent].</summary>
     static bool CheckFatigue(MatchPlayer other, int[] values)
     {
         if (values is not [_, var mode, var percent, ..]) return false;
@@ -352,8 +355,8 @@ public abstract partial class SkillSystem
         return mode switch { 0 => share == limit, 1 => share > limit, _ => share < limit };
     }
 
-    /// <summary>`side` 0: stamina changes that he has caused to others, who become the targets; 1: changes that others have
-    /// caused to him. Skills do not react to their own changes.</summary>
+    /// <summary>Checks the size of a stamina change. `side` 0: changes that the owner has caused to others; 1: changes that
+    /// others have caused to him. Skills do not react to their own changes.</summary>
     bool CheckRageChange(MatchPlayer owner, int side, int sign, int mode, int percent, in TriggerArguments arguments)
     {
         targets.Clear();

@@ -6,16 +6,16 @@ namespace Simulation;
 public abstract partial class SkillSystem
 {
     [Scratch] SkillDefine[] events = [];
-    /// <summary>By the event's position in the file.</summary>
+    /// <summary>State of each event, by the event's position in the file.</summary>
     readonly List<SkillEventState> eventStates = new();
     [Scratch] bool changesSpecialStats;
 
-    /// <summary>Events that belong to the active phase are ignored outside of it.</summary>
+    /// <summary>Whether the skill is in its active phase. Events that belong to this phase are ignored outside of it.</summary>
     bool isInActivePhase;
 
     static bool BelongsToActivePhase(SkillDefine e) => e.HasIsActiveCondition || e.ID == (int)MatchEventKind.PerfectActive;
 
-    /// <summary>Begins or ends the active phase. Both reset how often each event has fired.</summary>
+    /// <summary>Begins or ends the active phase. In either case, resets how often each event has fired.</summary>
     void SetActivePhase(bool value)
     {
         isInActivePhase = value;
@@ -26,14 +26,13 @@ public abstract partial class SkillSystem
 
     ref SkillEventState StateOf(SkillDefine e) => ref CollectionsMarshal.AsSpan(eventStates)[e.Order];
 
-    /// <summary>Whether match events can trigger it at the moment. Some kinds always react.</summary>
+    /// <summary>Whether match events can trigger this skill event at the moment. Some kinds always react.</summary>
     bool IsListening(SkillDefine e) =>
         (MatchEventKind)e.ID is MatchEventKind.ClickButton or MatchEventKind.AtkDefState or MatchEventKind.RageInspect
             or MatchEventKind.LineCollision
         || e.PreEvent != 0 && (isInActivePhase || !BelongsToActivePhase(e));
 
-    /// <summary>Adds one handler for each kind of match event when the file is loaded, and removes them when the skill is
-    /// released.</summary>
+    /// <summary>Subscribes to the kinds of match events that the skill reacts to, or unsubscribes from them.</summary>
     void SubscribeEvents(bool on)
     {
         ulong subscribed = 0;
@@ -139,7 +138,7 @@ public abstract partial class SkillSystem
             DoEvent(MatchEventKind.OtherBehavior, arguments.Player, action: (PlayerActionType)arguments.Value);
     }
 
-    /// <summary>`arguments.Value`: the team that ends its strategy.</summary>
+    /// <summary>Ends the active phase when the team ends its strategy. `arguments.Value`: the team that does.</summary>
     void OnEndStrategy(in TriggerArguments arguments)
     {
         if (arguments.Value != team.GetIndex() || activeEnd == 0) return;
@@ -147,8 +146,8 @@ public abstract partial class SkillSystem
         DoEvent(MatchEventKind.EndStrategy, null);
     }
 
-    /// <summary>There is no limit to how often it fires. The technique that every player has for collisions does not affect
-    /// goalkeepers.</summary>
+    /// <summary>Fires the skill's event for collisions, however often it has fired before. The technique that every player has
+    /// for collisions does not affect goalkeepers.</summary>
     void OnBodyCollisionSP(in TriggerArguments arguments)
     {
         const int commonTechnique = 998;
@@ -162,7 +161,7 @@ public abstract partial class SkillSystem
         RunBehaviours(e, other, own, SpecialMoveCommand.None, default);
     }
 
-    /// <summary>Only users can activate a skill with its button, and only while the player is not too tired.</summary>
+    /// <summary>Activates the skill if a user has pressed its button and the player is not too tired.</summary>
     void CheckButtonActive()
     {
         if (released || player is not { HeldBySlot: true }
@@ -185,8 +184,8 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>Fires all events of one kind whose conditions are met, in the order of the file. `called`: another event of the
-    /// skill triggers them, even if they do not react to match events at the moment.</summary>
+    /// <summary>Fires all events of one kind whose conditions are met, in the order of the file. `called`: triggered by another
+    /// event of the skill, so `IsListening` does not matter.</summary>
     void DoEvent(MatchEventKind kind, MatchPlayer? other, SpecialMoveCommand move = SpecialMoveCommand.None,
         PlayerActionType action = PlayerActionType.None, in TriggerArguments arguments = default, bool called = false)
     {
@@ -210,7 +209,7 @@ public abstract partial class SkillSystem
         if (state.FirstDoTime == 0) state.FirstDoTime = state.LastDoTime;
     }
 
-    /// <summary>Events that last as long as their conditions are met. They are not counted.</summary>
+    /// <summary>Runs the events that last as long as their conditions are met. They are not counted.</summary>
     void OnConstantBuff()
     {
         foreach (var e in events)

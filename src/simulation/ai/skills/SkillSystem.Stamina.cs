@@ -3,7 +3,7 @@ namespace Simulation;
 // Skills that cost or restore stamina. Full stamina is 100 points, and losses are negative.
 public abstract partial class SkillSystem
 {
-    /// <summary>Returns the actual change, which may be 0.</summary>
+    /// <summary>Changes the stamina of `target`. Returns the actual change, which may be 0.</summary>
     SFix ChangeRage(MatchPlayer source, MatchPlayer target, SFix amount, HeadBarTextType kind)
     {
         if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) return default;

@@ -20,16 +20,16 @@ public abstract partial class SkillSystem : Undoable
     protected MatchPlayer? player;
 
     // From the tables
-    /// <summary>Text key of its name.</summary>
+    /// <summary>Text key of the skill's name.</summary>
     public string displayName = "";
     public string icon = "";
-    /// <summary>The colour of its rank, for the screen.</summary>
+    /// <summary>Colour of the skill's rank, for the screen.</summary>
     public FloatColor color = ColorConst.White;
     public int triggerType;
-    /// <summary>The kind of step that it counts as in a tactic routine.</summary>
+    /// <summary>Kind of step that the skill counts as in a tactic routine.</summary>
     public SkillPlayKind playKind;
     public PlayerActionType actionType;
-    /// <summary>Required stamina: [minimum points, minimum percentage, maximum percentage].</summary>
+    /// <summary>Stamina that the skill requires: [minimum points, minimum percentage, maximum percentage].</summary>
     IReadOnlyList<int> rageRequire = [];
     protected IReadOnlyList<int> tacticEnergyFactor = [];
     ulong initialCooldownMs;
@@ -41,12 +41,12 @@ public abstract partial class SkillSystem : Undoable
     ulong activeEnd;
     ulong buttonEnabledUntil;
     ulong useTipsUntil;
-    /// <summary>Until when its owner cannot use each button, inclusive.</summary>
+    /// <summary>Time until which the owner cannot use each button, inclusive.</summary>
     readonly ulong[] inputLocks = new ulong[kInputButtons];
-    /// <summary>The player found by `SkillBehaviourKind.FindTeammate`. 0: none.</summary>
+    /// <summary>Index of the player found by `SkillBehaviourKind.FindTeammate`. 0: none.</summary>
     int foundTeammateIndex;
     int eventFrameCount;
-    /// <summary>The energy of the tactic routine that triggered it.</summary>
+    /// <summary>Energy of the tactic routine that triggered the skill.</summary>
     protected SFix routinePower;
     [NoSnapshot] bool released;
 
@@ -69,7 +69,8 @@ public abstract partial class SkillSystem : Undoable
     public int SlotIndex { get; private set; }
     public void SetSlotIndex(int index) => SlotIndex = index;
 
-    /// <summary>Returns false if the table row is invalid. The skill then never fires.</summary>
+    /// <summary>Sets the values from the skill's table row. Returns false if the row is invalid. The skill then never
+    /// fires.</summary>
     protected bool Configure(string name, string icon, string colour, int triggerType, List<int> type, List<int> rageRequire,
         List<int> energy, int initCD, int CD, int activeTime)
     {
@@ -93,7 +94,8 @@ public abstract partial class SkillSystem : Undoable
         return true;
     }
 
-    /// <summary>The file may come from a server. If it is invalid, the skill never fires.</summary>
+    /// <summary>Loads the skill's events from its file, which may come from a server. If the file is invalid, the skill never
+    /// fires.</summary>
     protected void LoadEvents()
     {
         string file = MatchXmlDefinitions.GetEventFileName(skillId, sourceKind);
@@ -131,7 +133,8 @@ public abstract partial class SkillSystem : Undoable
         return true;
     }
 
-    /// <summary>For the UI: 1 right after activation, falling to 0 when the skill is ready again.</summary>
+    /// <summary>Returns the remaining cooldown for the UI: 1 right after activation, falling to 0 when the skill is ready
+    /// again.</summary>
     public float GetCooldownProgress()
     {
         ulong now = match.GetMatchClock();
@@ -141,14 +144,14 @@ public abstract partial class SkillSystem : Undoable
         return (cooldownEnd - now) / (hasFired ? cooldownMs : (float)initialCooldownMs);
     }
 
-    /// <summary>For the UI: 1 right after activation, falling to 0 at the end of the active phase.</summary>
+    /// <summary>Returns the rest of the active phase for the UI: 1 right after activation, falling to 0 at the end.</summary>
     public float GetActiveProgress()
     {
         ulong now = match.GetMatchClock();
         return activeEnd <= now || activeTimeMs == 0 ? 0 : (activeEnd - now) / (float)activeTimeMs;
     }
 
-    /// <summary>For the UI: whether its button is highlighted, and whether a hint is shown.</summary>
+    /// <summary>For the UI: whether the skill's button is highlighted, and whether a hint is shown.</summary>
     public bool IsButtonEnabled() => buttonEnabledUntil > match.GetMatchClock();
     public bool ShowsUseTips() => useTipsUntil > match.GetMatchClock();
 
@@ -179,8 +182,8 @@ public abstract partial class SkillSystem : Undoable
         buttonEnabledUntil = 0;
     }
 
-    /// <summary>Strategy skills are only updated every third step. The end of the active phase counts as reached one step early,
-    /// so that it is never missed.</summary>
+    /// <summary>Ends the active phase when its time is over, and calls the handlers for each step. Strategy skills are only
+    /// updated every third step, so the end counts as reached one step early and is never missed.</summary>
     public void Step()
     {
         if (activeEnd != 0 && activeEnd <= match.GetMatchClock() + GameDefines.kLogicFrameTime)

@@ -2,8 +2,8 @@ namespace Simulation;
 
 public static partial class SkillUtil
 {
-    /// <summary>Selects all players of a team inside a rectangle: [kind of start point, kind of end point, width in cm, maximum
-    /// length in cm].</summary>
+    /// <summary>Adds all players of a team inside a rectangle. `parameters`: [kind of start point, kind of end point, width in
+    /// cm, maximum length in cm].</summary>
     static void SelectInRectangle(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {
         FixVector3 start = default, end = default;
@@ -30,7 +30,8 @@ public static partial class SkillUtil
         }
     }
 
-    /// <summary>The middle of both ends of a skill's area. An end that does not exist is at the centre of the pitch.</summary>
+    /// <summary>Calculates the middle of both ends of a skill's area. An end that does not exist is at the centre of the
+    /// pitch.</summary>
     static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start,
         ref FixVector3 end)
     {
@@ -94,8 +95,8 @@ public static partial class SkillUtil
         static bool SameSide(long a, long b) => a > 0 && b > 0 || a < 0 && b < 0;
     }
 
-    /// <summary>`half` 1: the half that his team attacks, otherwise his own. `target`: a `SkillTargetSide`. Also removes players
-    /// in the other half who were already in the list.</summary>
+    /// <summary>Adds players in one half of the pitch. `half` 1: the half that the player's team attacks, otherwise its own.
+    /// `target`: a `SkillTargetSide`. Also removes players in the other half who were already in the list.</summary>
     public static void GetPlayerInArea(MatchPlayer player, List<MatchPlayer> targets, int half, int target)
     {
         var team = player.GetTeam();
@@ -112,13 +113,13 @@ public static partial class SkillUtil
             if (side * targets[i].GetPosition().x <= 0) targets.RemoveAt(i);
     }
 
-    /// <summary>`kind`: 2 his team, 3 the opponents, 4 the opponent on the ball. Selects players within `radius` m (0: any
-    /// distance) and within a cone of `cone` degrees around the direction he runs in. Also removes players outside the cone who
-    /// were already in the list.</summary>
+    /// <summary>Adds players within `radius` m (0: any distance) and within a cone of `cone` degrees around the direction in
+    /// which `player` runs. `kind`: 2 his team, 3 the opponents, 4 the opponent on the ball. Also removes players outside the
+    /// cone who were already in the list.</summary>
     public static void GetPlayersInFront(MatchPlayer player, List<MatchPlayer> targets, int kind, int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, false);
 
-    /// <summary>`where` 1: behind him, otherwise in front of him.</summary>
+    /// <summary>Like `GetPlayersInFront`, but with `where` 1 adds players behind `player`.</summary>
     public static void GetPlayersInFrontOrBehind(MatchPlayer player, List<MatchPlayer> targets, int kind, int where,
         int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, where == 1);

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 // Values of skills: how much they change, and for how long. Stamina is counted in hundredths of full stamina, and losses are
-// negative.
+// negative. "Green" stats are a player's strength in duels, "white" ones his abilities.
 public static partial class SkillUtil
 {
     static SFix GetGreenStat(MatchPlayer player, PlayerGreenStat stat) => player.GetPlayerData().GetGreenStat(stat);
@@ -33,7 +33,7 @@ public static partial class SkillUtil
         return value * share * combat + GetGreenStat(source, PlayerGreenStat.AtkEXValue) + extra;
     }
 
-    /// <summary>Adds up an action's formulas, each given as [kind, number, percent]. Has no side effects.</summary>
+    /// <summary>Returns the sum of an action's formulas, each given as [kind, number, percent]. Has no side effects.</summary>
     public static SFix GetValueByFunctype(int skillId, SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
     {
         if (action.ActionValues is not { Length: > 0 } || action.Values[0]?.Length != 3)
@@ -70,8 +70,8 @@ public static partial class SkillUtil
         return target.Stamina.GetFatigueFactorInvMaxEx() * share;
     }
 
-    /// <summary>Selects the targets of an action ([.., side, kind, parameters ..]), and calculates the change for each of
-    /// them.</summary>
+    /// <summary>Selects the targets of an action ([.., side, kind, parameters ..]), and calculates how much the stamina of each
+    /// of them changes.</summary>
     public static void GetChangeFatigueInfo(int skillId, MatchPlayer owner, List<MatchPlayer> targets, SkillEffectDefine action,
         List<SFix> values)
     {
@@ -81,7 +81,7 @@ public static partial class SkillUtil
         foreach (var target in targets) values.Add(GetValueByFunctype(skillId, action, owner, target));
     }
 
-    /// <summary>Calculates the change caused by a tactic routine of this strength.</summary>
+    /// <summary>Returns the change of stamina that a tactic routine of this strength causes.</summary>
     public static SFix ModelChangeRageValue(int skillId, SFix routinePower, MatchPlayer owner, SkillEffectDefine action,
         MatchPlayer? target)
     {
@@ -101,7 +101,7 @@ public static partial class SkillUtil
         return ApplyGreenStats(total, owner, target);
     }
 
-    /// <summary>The energy that an action of this player adds to a tactic routine. `factors`: triples of kind, number and
+    /// <summary>Returns the energy that an action of this player adds to a tactic routine. `factors`: triples of kind, number and
     /// factor.</summary>
     public static SFix GetStrategyEnergy(MatchPlayer player, IReadOnlyList<int> factors)
     {
@@ -116,8 +116,8 @@ public static partial class SkillUtil
         return energy;
     }
 
-    /// <summary>Calculates a duration from [ms, attribute, weight]. Better attributes make it longer, 0.7 leaves it
-    /// unchanged.</summary>
+    /// <summary>Calculates a duration in ms. `parameters`: [ms, attribute, weight]. An attribute of 0.7 leaves the time
+    /// unchanged, better ones make it longer.</summary>
     public static int GetKeepTime(MatchPlayer player, IReadOnlyList<int> parameters)
     {
         if (parameters.Count != 3)
@@ -146,7 +146,8 @@ public static partial class SkillUtil
 
     static readonly SFix kMaxSpecialStat = 20;
 
-    /// <summary>Calculates the new value of a special stat that an action changes. `kind` counts from 1.</summary>
+    /// <summary>Calculates the new value of a special stat that an action changes. `kind`: number of the stat, counted from
+    /// 1.</summary>
     public static bool GetSpecialPropertyInfo(int skillId, MatchPlayer owner, SkillEffectDefine action, out int kind,
         out SFix value)
     {
@@ -164,7 +165,8 @@ public static partial class SkillUtil
         return true;
     }
 
-    /// <summary>`mode` 1: `amount` is in ms, otherwise in percent of the whole cooldown.</summary>
+    /// <summary>Returns when a cooldown ends after an action has changed it. `mode` 1: `amount` is in ms, otherwise in percent of
+    /// the whole cooldown.</summary>
     public static ulong ChangeCooldownEnd(ulong end, ulong cooldown, int mode, int amount)
     {
         ulong change = (ulong)Math.Abs((long)amount);
@@ -181,7 +183,7 @@ public static partial class SkillUtil
 
     // Buffs
 
-    /// <summary>The turns of possession that are left. Only for records with a turn limit.</summary>
+    /// <summary>Returns how many turns of possession are left. Only for records with a turn limit.</summary>
     public static int GetTurnsLeft(TimedRecord record, int side, MatchSimulation match)
     {
         int own = match.GetStatistics().GetAttackRounds(side) - record.turnStart[0];
@@ -195,7 +197,7 @@ public static partial class SkillUtil
         };
     }
 
-    /// <summary>Whether its time, period or turns are over.</summary>
+    /// <summary>Whether a record's time, period or turns are over.</summary>
     public static bool HasEnded(TimedRecord record, int side, MatchSimulation match) =>
         record.duration != 0 && match.GetMatchClock() >= record.endTime
         || record.periodLimit != MatchPeriod.PreMatch && record.periodLimit != match.GetPeriod()

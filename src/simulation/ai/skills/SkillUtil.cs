@@ -1,12 +1,13 @@
 namespace Simulation;
 
-/// <summary>Selects the targets of skills. Missing parameters count as 0. Targets are added to the caller's list, which keeps its
-/// previous entries. Lengths: 10000 = 1 m.</summary>
+/// <summary>Selects the targets of skills, and calculates how much skills change. Missing parameters count as 0. Targets are
+/// added to the caller's list, which keeps its previous entries. Lengths: 10000 = 1 m.</summary>
 public static partial class SkillUtil
 {
     static int At(ReadOnlySpan<int> parameters, int index) => index < parameters.Length ? parameters[index] : 0;
 
-    /// <summary>`side`: a `SkillTargetSide`.</summary>
+    /// <summary>Adds the targets that a skill file specifies. `side`: a `SkillTargetSide`. `kind`: which players of this side,
+    /// with `parameters` that depend on it.</summary>
     public static void SelectTargets(MatchPlayer player, List<MatchPlayer> targets, int side, int kind,
         ReadOnlySpan<int> parameters)
     {
@@ -71,7 +72,7 @@ public static partial class SkillUtil
         }
     }
 
-    /// <summary>Kinds that mean the same for both teams.</summary>
+    /// <summary>Adds the players selected by the target kinds that work the same for both teams.</summary>
     static void SelectFromTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind,
         ReadOnlySpan<int> parameters)
     {
@@ -122,7 +123,7 @@ public static partial class SkillUtil
     static void CollectWithin(List<MatchPlayer> targets, MatchTeam team, MatchPlayer player, int metres) =>
         DribbleEvaluator.CollectTeamPlayersInRange(targets, team, player.GetPosition(), metres * 10000L);
 
-    /// <summary>Which of three lanes along the pitch he is in: -1, 0 or 1, the same for both teams.</summary>
+    /// <summary>Returns in which of three lanes along the pitch a player is: -1, 0 or 1, the same for both teams.</summary>
     static int GetLane(MatchPlayer player)
     {
         long across = player.GetMatch().Defines.pitchHalfHL - player.GetPosition().y;
@@ -135,7 +136,7 @@ public static partial class SkillUtil
             if (player.IsOnPitch() && GetLane(player) == lane) targets.Add(player);
     }
 
-    /// <summary>The player on the ball, if he is also his team's controlled player.</summary>
+    /// <summary>Returns the player on the ball, if he is also his team's controlled player.</summary>
     static MatchPlayer? GetBallCarrier(MatchTeam team) =>
         team.GetMatch().GetPossessionPlayer() is { } player && player == team.GetControlledPlayer() ? player : null;
 
@@ -144,7 +145,8 @@ public static partial class SkillUtil
         public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * b!.Stamina.Fraction.CompareTo(a!.Stamina.Fraction);
     }
 
-    /// <summary>[radius in m, number of players, 1: freshest first]</summary>
+    /// <summary>Adds the freshest or the most tired players near `player`. `parameters`: [radius in m, number of players, 1:
+    /// freshest first].</summary>
     static void SelectByStamina(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {
         var candidates = player.GetMatch().Scratch.candidatePlayers;
@@ -154,7 +156,7 @@ public static partial class SkillUtil
         for (int i = 0; i < Math.Min(At(parameters, 1), candidates.Count); i++) targets.Add(candidates[i]);
     }
 
-    /// <summary>Selects the players whom a buff affects, as its table row says.</summary>
+    /// <summary>Adds the players whom a buff affects, as its table row says.</summary>
     public static void GetEffectedPlayers(MatchPlayer player, List<MatchPlayer> targets, int buffId, int skillId)
     {
         var row = player.GetMatch().Tables.GetPlayerBuffByID(buffId);
@@ -169,7 +171,7 @@ public static partial class SkillUtil
     }
 
     /// <summary>Finds a teammate for `SkillBehaviourKind.FindTeammate`. `mode` 1: the one best placed to help against the
-    /// opponent who gets to the ball. 2: the one who covers behind the ball.</summary>
+    /// opponent who gets to the ball first. 2: the one who covers behind the ball.</summary>
     public static MatchPlayer? FindTeammate(MatchPlayer player, int mode)
     {
         var team = player.GetTeam();
@@ -182,7 +184,7 @@ public static partial class SkillUtil
         return mode == 2 ? FindCover(player, team) : null;
     }
 
-    /// <summary>Leaves out the player himself, the goalkeeper, and players whom a user controls.</summary>
+    /// <summary>Returns the teammate nearest to `point`, but not the goalkeeper or a player whom a user controls.</summary>
     static MatchPlayer? FindNearestTeammate(MatchPlayer player, FixVector3 point)
     {
         var nearest = player.GetMatch().Scratch.candidatePlayers;

@@ -5,16 +5,16 @@ public sealed class TechniqueActivationRecord : ResettableItem
 {
     public TechniqueActionKind actionKind;
 
-    /// <summary>The lowest value takes precedence.</summary>
+    /// <summary>The technique with the lowest value takes precedence.</summary>
     public int priority;
     public EventFileKind source;
     public TechniqueKind technique;
-    /// <summary>1 if his team can see that he has it, else 0.</summary>
+    /// <summary>1 if the player's team can see that he has the technique, else 0.</summary>
     public int enabled;
     public SFix strength;
     public int available;
 
-    /// <summary>Both inclusive, in ms of live play.</summary>
+    /// <summary>When the technique begins and ends, both inclusive, in ms of live play.</summary>
     public ulong startTime;
     public ulong endTime;
 

@@ -26,6 +26,7 @@ public enum TechniqueActionKind
     Direct,
 }
 
+/// <summary>Techniques. Skill files refer to them by number.</summary>
 public enum TechniqueKind
 {
     None,

@@ -8,7 +8,7 @@ public sealed class FormationZoneTable
 
     int[] rowColumn = [];
     int[] columnRow = [];
-    /// <summary>The row from which the search reached a column.</summary>
+    /// <summary>The row from which the search reached each column.</summary>
     int[] columnParent = [];
     /// <summary>Rows in the order in which the search found them.</summary>
     int[] searchRows = [];
@@ -17,12 +17,12 @@ public sealed class FormationZoneTable
     /// are never negative.</summary>
     int[] rowPotentials = [];
     int[] columnPotentials = [];
-    /// <summary>The lowest remaining cost between a column and the searched rows, and the row that it comes from. 0 once the
+    /// <summary>The lowest remaining cost between each column and the searched rows, and the row that it comes from. 0 once the
     /// column is reached.</summary>
     int[] columnSlack = [];
     int[] columnSlackRow = [];
 
-    /// <summary>Returns the total cost.</summary>
+    /// <summary>Finds the cheapest assignment, and returns its total cost.</summary>
     public int Solve(FormationZoneGrid grid)
     {
         int size = grid.size;
@@ -49,7 +49,7 @@ public sealed class FormationZoneTable
         return total;
     }
 
-    /// <summary>Allocates the tables. Three-a-side teams only need small ones.</summary>
+    /// <summary>Allocates the arrays for a problem of this size. Three-a-side teams only need small ones.</summary>
     void EnsureTables(int size)
     {
         if (rowColumn.Length >= size) return;
@@ -97,7 +97,7 @@ public sealed class FormationZoneTable
         StartSearch(size);
     }
 
-    /// <summary>Starts from all rows that have no column yet.</summary>
+    /// <summary>Starts a search from all rows that have no column yet.</summary>
     void StartSearch(int size)
     {
         searched = 0;
@@ -109,7 +109,7 @@ public sealed class FormationZoneTable
         }
     }
 
-    /// <summary>Finds a searched row and an unassigned column with no remaining cost between them.</summary>
+    /// <summary>Searches for an augmenting path. Returns its last edge: a reached row and an unassigned column.</summary>
     (int row, int column) FindAugmentingPath(int[,] costs, int size)
     {
         for (int explored = 0; ;)
@@ -143,8 +143,8 @@ public sealed class FormationZoneTable
         searchRows[searched++] = columnRow[column];
     }
 
-    /// <summary>Changes the potentials until another column can be reached without cost. Returns it if it is
-    /// unassigned.</summary>
+    /// <summary>Changes the potentials until another column can be reached without cost. Returns this column if it is unassigned,
+    /// otherwise `kNone`.</summary>
     int AdjustPotentials(int size)
     {
         int min = int.MaxValue;
@@ -165,8 +165,8 @@ public sealed class FormationZoneTable
         return found;
     }
 
-    /// <summary>Follows the augmenting path back: the row gets the column, and its previous column goes to the row from which
-    /// that column was reached.</summary>
+    /// <summary>Changes the assignment along the augmenting path, from its end to its start: the row gets the column, and the
+    /// row's previous column goes to the row from which it was reached.</summary>
     void Augment(int row, int column)
     {
         while (true)

@@ -3,9 +3,9 @@ namespace Simulation;
 /// <summary>The wall of the team that defends against a free kick.</summary>
 readonly struct FreeKickWall(MatchTeam team)
 {
-    /// <summary>From the ball, in metres.</summary>
+    /// <summary>Distance between wall and ball, in metres.</summary>
     internal static readonly SFix kDistance = new(915, 100);
-    /// <summary>Free kicks from further away need no wall.</summary>
+    /// <summary>Distance from the goal beyond which a free kick needs no wall.</summary>
     const long kMaxBallDistance = 400000;
 
     readonly MatchSimulation match = team.GetMatch();
@@ -33,7 +33,8 @@ readonly struct FreeKickWall(MatchTeam team)
         }
     }
 
-    /// <summary>Keeps the taker's teammates out of the wall.</summary>
+    /// <summary>Returns `position` or, if it is too close to the wall, a position beside it. Keeps the taker's teammates away
+    /// from the wall.</summary>
     public FixVector3 GetPositionOutside(FixVector3 position, FixVector3 ball)
     {
         const long behind = 115000, halfWidth = 40000;
@@ -46,17 +47,17 @@ readonly struct FreeKickWall(MatchTeam team)
         return position + aside * (lateral < 0 ? -4 : 4);
     }
 
-    /// <summary>Whether he stands in the wall and the free kick has not been taken yet.</summary>
+    /// <summary>Whether a player stands in the wall and the free kick has not been taken yet.</summary>
     public bool IsWaiting(MatchPlayer player) => match.GetReferee().GetRestartState().active && Contains(player);
 
-    /// <summary>Whether he stands in the wall and somebody has just shot.</summary>
+    /// <summary>Whether a player stands in the wall and somebody has just shot.</summary>
     public bool IsJumping(MatchPlayer player)
     {
         const ulong reaction = 300;
         return WasShot(reaction) && Contains(player);
     }
 
-    /// <summary>Goalkeepers do not see a free kick until it has come over the wall.</summary>
+    /// <summary>Whether the goalkeeper cannot see the ball yet, because a free kick has not come over the wall.</summary>
     public bool HidesBall()
     {
         const ulong hidden = 180;

@@ -1,12 +1,12 @@
 namespace Simulation;
 
-/// <summary>Where the outfield players of a team stand at a restart. `awarded`: whether the team takes it.</summary>
+/// <summary>Calculates where the outfield players of a team stand at a restart. `awarded`: whether the team takes it.</summary>
 readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
 {
     readonly MatchSimulation match = team.GetMatch();
     readonly long side = team.GetDefendedSide();
     readonly long halfLength = team.GetMatch().Defines.pitchHalfWL, halfWidth = team.GetMatch().Defines.pitchHalfHL;
-    /// <summary>The x of the own goal line.</summary>
+    /// <summary>x of the own goal line.</summary>
     readonly long own = team.GetDefendedSide() * team.GetMatch().Defines.pitchHalfWL;
 
     public FixVector3 Get(MatchPlayer player, SetPieceType kind) => kind switch
@@ -20,7 +20,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
         _ => GetKickOffPosition(player),
     };
 
-    /// <summary>The player's position at a kick-off: in the own half, outside the centre circle, with some random
+    /// <summary>Returns the player's position at a kick-off: in the own half, outside the centre circle, with some random
     /// variation.</summary>
     FixVector3 GetKickOffPosition(MatchPlayer player)
     {
@@ -39,7 +39,8 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
     static long Shift(long x, long length, SFix factor) => (long)(SFix.FromInt(x) + SFix.FromInt(length) * factor);
     long ClampToPitch(long x) => SFixMath.ClampLong(x, -halfLength, halfLength);
 
-    /// <summary>Moves a position that is closer to the ball than `closest` to `distance` metres from it.</summary>
+    /// <summary>Returns `position` or, if it is closer to the ball than `closest`, a position `distance` metres from the
+    /// ball.</summary>
     FixVector3 KeepAway(FixVector3 position, long closest, SFix distance)
     {
         var away = position - ball;
@@ -56,7 +57,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
 
     FixVector3 GetFreeKickPosition(MatchPlayer player)
     {
-        // 0 at the own goal line, 1 at the opponents'.
+        // Where the free kick is taken: 0 at the own goal line, 1 at the opponents'.
         SFix advance = SFix.Clamp(SFix.FromInt(-ball.x * side) / halfLength, -1, 1) / 2 + SFix.kHalf;
         SFix backShare = (awarded ? SFix.kDotSeven : SFix.kOne) - advance * SFix.kDotSeven;
         SFix frontShare = awarded ? -SFix.kDotOne - advance * SFix.kDotSeven : SFix.kHalf - advance * SFix.kDotEight;
@@ -157,7 +158,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
         return area;
     }
 
-    /// <summary>A position outside the penalty area, away from the penalty spot, and out of the taker's path.</summary>
+    /// <summary>Returns a position outside the penalty area, away from the penalty spot, and out of the taker's path.</summary>
     FixVector3 GetPenaltyPosition(MatchPlayer player)
     {
         const long box = 160000, edge = 165000, farOut = 200000, aside = 50000;

@@ -1,7 +1,6 @@
 namespace Simulation;
 
-/// <summary>Named parameters that could change how every match plays. None of them is set, so all callers get their own default
-/// values.</summary>
+/// <summary>Parameters of the gameplay by name. None of them is set, so all callers use their own default values.</summary>
 public sealed class TacticParamSet
 {
     static readonly TacticParamSet instance = new();

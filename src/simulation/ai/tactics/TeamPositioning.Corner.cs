@@ -6,7 +6,7 @@ public enum CornerTask { NearPost, FarPost, PenaltySpot, Short, Edge, Count }
 // Corners. Each player has a position and keeps it until somebody touches the ball.
 public sealed partial class TeamPositioning
 {
-    /// <summary>By then the ball has come down, whether somebody has touched it or not.</summary>
+    /// <summary>Time after which the ball of a corner has come down, whether somebody has touched it or not.</summary>
     const ulong kCornerFlight = 3000;
 
     /// <summary>Each player's position while the ball is in the air, by his index in the line-up.</summary>
@@ -20,14 +20,15 @@ public sealed partial class TeamPositioning
         && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= kCornerFlight
         && match.GetPossessionTeam().GetBallHolderTime() == match.GetHistoryBaseTime();
 
-    /// <summary>Where he runs while a corner is in the air. Returns false at any other time, and for the taker.</summary>
+    /// <summary>Returns the position to which a player runs while a corner is in the air. The result is false at any other time,
+    /// and for the taker.</summary>
     public bool TryGetCornerPosition(MatchPlayer player, out FixVector3 position)
     {
         position = cornerPositions[GetSlot(player)];
         return player != setPieceTaker && IsCornerInFlight();
     }
 
-    /// <summary>The player for whom a corner with this aim is meant, and where he will be.</summary>
+    /// <summary>Returns the player for whom a corner with this aim is meant, and where he will be.</summary>
     public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 position)
     {
         var player = cornerPlayers[(int)task];
@@ -43,8 +44,8 @@ public sealed partial class TeamPositioning
             if (Array.IndexOf(cornerPlayers, player) < 0) cornerPositions[GetSlot(player)] = player.GetPosition();
     }
 
-    /// <summary>The best players in the air go where the ball comes down. They start from deeper and run in when it is
-    /// kicked.</summary>
+    /// <summary>Gives the tasks of a corner to the attacking players. The best ones in the air go where the ball comes down. They
+    /// start from deeper and run in when it is kicked.</summary>
     void AssignCornerTasks(List<MatchPlayer> outfield, FixVector3 ball)
     {
         const long metre = 10000;
@@ -75,14 +76,15 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Full backs wait near the halfway line for clearances.</summary>
+    /// <summary>Places a full back near the halfway line, where he waits for clearances. `wing`: -1 or 1.</summary>
     void PlaceFullBack(MatchPlayer player, int wing, FixVector3 ball)
     {
         const long ahead = 30000, aside = 60000;
         player.PlaceAndFace(new(-DefendedSide * ahead, DefendedSide * wing * aside, 0), ball);
     }
 
-    /// <summary>The first three tasks go to the best in the air, the others to the best passers.</summary>
+    /// <summary>Picks a player for a task: for the first three tasks the best one in the air, for the others the best
+    /// passer.</summary>
     MatchPlayer? PickForCorner(CornerTask task)
     {
         MatchPlayer? best = null;

@@ -3,14 +3,16 @@ namespace Simulation;
 // How a team lines up for a restart. Players do not run there: they are placed in position, facing the ball.
 public sealed partial class TeamPositioning
 {
-    /// <summary>Minimum distances from the ball for opponents and for the taker's teammates.</summary>
+    /// <summary>Minimum distance of opponents from the ball.</summary>
     const long kOpponentDistance = 50000;
-    /// <summary>Opponents who stood closer would get between the thrower and his teammates.</summary>
+    /// <summary>Minimum distance of opponents at a throw-in. Closer ones would get between the thrower and his
+    /// teammates.</summary>
     const long kThrowInDistance = 80000;
+    /// <summary>Minimum distance of the taker's teammates from the ball.</summary>
     const long kOwnDistance = 20000;
 
-    /// <summary>`awardedSide`: the team that takes the restart, 0 or 1. (None, -1, None) cancels the arrangement. All lessons use
-    /// the same arrangement, so `option` has no effect.</summary>
+    /// <summary>Places the team's players for a restart. `awardedSide`: the team that takes it, 0 or 1. (None, -1, None) cancels
+    /// the arrangement. `option` has no effect, as all lessons use the same arrangement.</summary>
     public void ArrangeForRestart(SetPieceType kind, int awardedSide, TutorialCheckType option)
     {
         setPieceKind = kind;
@@ -78,7 +80,7 @@ public sealed partial class TeamPositioning
                 taker.PlaceAndFace(ball + outward * 23 / 10, ball);
                 break;
             case SetPieceType.Corner:
-                // He stands beside the corner flag, not in it.
+                // The taker stands beside the corner flag, not in it.
                 taker.PlaceAndFace(ball + new FixVector3(0, SFixMath.SignLong(ball.y) * 23000, 0), ball);
                 break;
             case SetPieceType.FreeKick:
@@ -106,7 +108,7 @@ public sealed partial class TeamPositioning
         PlaceTaker(taker, setPieceKind, ball);
     }
 
-    /// <summary>Players who stand too close to the ball are moved back by the whole distance, but not off the pitch.</summary>
+    /// <summary>Moves players who stand too close to the ball back by `distance`, but not off the pitch.</summary>
     void KeepDistance(List<MatchPlayer> outfield, FixVector3 ball, long distance)
     {
         foreach (var player in outfield)
@@ -120,7 +122,8 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Sets the taker that a lesson or another prepared situation specifies. His team then controls him, too.</summary>
+    /// <summary>Sets the taker that a lesson or another prepared situation specifies, and makes him the team's controlled
+    /// player.</summary>
     public void SetSetPieceTakerById(int databaseId)
     {
         scratchPlayers.Clear();

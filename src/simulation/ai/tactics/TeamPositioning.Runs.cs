@@ -48,7 +48,8 @@ public sealed partial class TeamPositioning
 
     internal static bool IsWinger(PlayerRole role) => role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF;
 
-    /// <summary>Highest for players near the ball with space ahead of them.</summary>
+    /// <summary>Rates how promising a forward run of this player is. Highest for players near the ball with space ahead of
+    /// them.</summary>
     SFix RateRun(MatchPlayer player)
     {
         const long ahead = 100000, crowded = 150000, farAway = 400000;
@@ -68,7 +69,8 @@ public sealed partial class TeamPositioning
         return near * free;
     }
 
-    /// <summary>A player close ahead of the ball, preferably a winger. Without one, a player far up the pitch.</summary>
+    /// <summary>Returns a player for a forward run: one close ahead of the ball, preferably a winger, otherwise one far up the
+    /// pitch.</summary>
     MatchPlayer? PickRunCandidate()
     {
         const long ahead = 30000, farAhead = 260000;
@@ -106,8 +108,8 @@ public sealed partial class TeamPositioning
         match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.ForwardRun);
     }
 
-    /// <summary>Once the ball is in a crossing zone, or as close to the goal as one, runners go for the near post, the middle and
-    /// the far post.</summary>
+    /// <summary>Sends runners to the near post, the middle and the far post, once the ball is in a crossing zone or as close to
+    /// the goal as one.</summary>
     void UpdateCrossRuns()
     {
         const ulong period = 500;
@@ -138,10 +140,11 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>The table contains metres towards the attacked goal.</summary>
+    /// <summary>Converts a point from the table, which contains metres towards the attacked goal.</summary>
     FixVector3 GetCrossPoint(List<int> point) => new(-DefendedSide * point[0] * 10000, point[1] * 10000, 0);
 
-    /// <summary>Two of the players furthest forward, and a centre forward if one is left.</summary>
+    /// <summary>Selects the players who run to meet a cross: two of those furthest forward, and a centre forward if one is
+    /// left.</summary>
     void SelectCrossRunners()
     {
         const int line = 55, count = 5;
@@ -161,8 +164,8 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Whether the player cannot run to meet a cross. Nobody meets his own, and goalkeepers stay in goal, even in
-    /// three-a-side matches.</summary>
+    /// <summary>Whether the player cannot run to meet a cross. Players do not meet their own crosses, and goalkeepers stay in
+    /// goal, even in three-a-side matches.</summary>
     bool IsBusy(MatchPlayer player)
     {
         ulong now = match.GetMatchTimeMs();
@@ -178,8 +181,8 @@ public sealed partial class TeamPositioning
         match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.CrossRun);
     }
 
-    /// <summary>Whether an opponent has had the ball for too long. Fresh teams press sooner, and so do all teams when the
-    /// opponent is in a dangerous position.</summary>
+    /// <summary>Whether the team has to press, because an opponent has had the ball for too long. Fresh teams press sooner. All
+    /// teams press sooner if the opponent is in a dangerous position.</summary>
     bool IsPressDue()
     {
         const long ownBox = 280000, halfway = -100000, central = 140000, deepInHisHalf = -50000;
@@ -195,7 +198,7 @@ public sealed partial class TeamPositioning
                 && fitness >= SFix.kDotEight && depth < deepInHisHalf;
     }
 
-    /// <summary>The nearest outfield player closes down the opponent who will be first to the ball, from the side of the own
+    /// <summary>Makes the nearest outfield player close down the opponent who will be first to the ball, from the side of the own
     /// goal.</summary>
     public void AssignPresser()
     {

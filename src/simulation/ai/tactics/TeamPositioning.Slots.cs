@@ -3,7 +3,7 @@ namespace Simulation;
 // Players who are out of position take over each other's positions.
 public sealed partial class TeamPositioning
 {
-    /// <summary>The cost of a run that is too long. Costs are in decimetres.</summary>
+    /// <summary>Cost of a run that is too long. Costs of other runs are their lengths in decimetres.</summary>
     const int kForbidden = 50000;
 
     [Scratch] readonly FixVector3[] slotTargets = new FixVector3[FormationZoneGrid.kMaxSize];
@@ -49,8 +49,8 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>The distance up to which there is a player without any position in range, or a position without any
-    /// player.</summary>
+    /// <summary>Returns a lower bound for the longest run in any complete assignment, in decimetres: the greatest distance from a
+    /// position to its nearest player, or from a player to his nearest position.</summary>
     int GetMinLongestRun(int count)
     {
         int minLimit = 0;

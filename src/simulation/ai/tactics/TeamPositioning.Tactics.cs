@@ -42,10 +42,11 @@ public sealed partial class TeamPositioning
     SFix GetTacticValue(PlayerRole role, TeamTacticParam param) =>
         activeTactics[(int)param] + roleTacticOffsets[(int)role][(int)param];
 
-    /// <summary>How much higher than usual the team's value is, because of its style and, late in a match, the score.</summary>
+    /// <summary>Returns how much higher than usual the team's value is, because of its style and, late in a match, the
+    /// score.</summary>
     public SFix GetTacticBias(TeamTacticParam param) => activeTactics[(int)param] - baseTactics[(int)param];
 
-    /// <summary>1 is normal. Below 1 the team defends higher up and presses sooner, above 1 it waits longer.</summary>
+    /// <summary>Factor for how long the team waits before it presses. Below 1, it also defends higher up.</summary>
     SFix Patience => SFix.kOne + 3 * GetTacticBias(TeamTacticParam.DefenseOwnHalfFactor);
 
     /// <summary>Recalculates the team's urgency and tactics. Called every second, and immediately when the team has
@@ -64,8 +65,8 @@ public sealed partial class TeamPositioning
         AdaptToScore();
     }
 
-    /// <summary>Near the end, a team that is behind defends high up and goes straight for goal. A team that leads by one goal
-    /// drops deeper.</summary>
+    /// <summary>Adapts the tactics to the score near the end of a match. A team that is behind defends high up and goes straight
+    /// for goal. A team that leads by one goal drops deeper.</summary>
     void AdaptToScore()
     {
         const int late = 70, end = 85;
@@ -78,7 +79,8 @@ public sealed partial class TeamPositioning
         activeTactics[(int)TeamTacticParam.DribbleOffensiveness] += boldness;
     }
 
-    /// <summary>When the team is four goals behind, late in the match, and has the ball, everybody goes forward.</summary>
+    /// <summary>Updates how much the team has to push forward. When it is four goals behind, late in the match, and has the ball,
+    /// everybody does.</summary>
     void UpdateUrgency()
     {
         const int manyGoals = 4;

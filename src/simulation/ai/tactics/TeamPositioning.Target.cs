@@ -12,8 +12,8 @@ public sealed partial class TeamPositioning
     /// the middle.</summary>
     static readonly SFix maxNarrowing = SFix.kDotTwo;
 
-    /// <summary>Where a player should be now. `useAssigned`: in the position of the formation that he currently fills, instead of
-    /// his own.</summary>
+    /// <summary>Returns where a player should be now. `useAssigned`: in the position of the formation that he currently fills,
+    /// instead of his own.</summary>
     public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned)
     {
         long ahead = -DefendedSide, halfLength = HalfLength, halfWidth = HalfWidth;
@@ -50,8 +50,8 @@ public sealed partial class TeamPositioning
     SFix Blend(PlayerRole role, TeamTacticParam attacking, TeamTacticParam defending, SFix attack) =>
         GetTacticValue(role, attacking) * attack + GetTacticValue(role, defending) * (SFix.kOne - attack);
 
-    /// <summary>The middle of the block follows the ball and, to a small extent, the course of the match. `depth` and `width`:
-    /// its size as fractions of the pitch.</summary>
+    /// <summary>Returns the middle of the team's block. It follows the ball and, to a small extent, the course of the match.
+    /// `depth` and `width`: size of the block as fractions of the pitch.</summary>
     FixVector3 GetBlockMiddle(MatchPlayer player, PlayerRole role, FixVector3 focus, SFix attack, SFix depth, SFix width)
     {
         const long fullBackAdvance = 200000;
@@ -75,7 +75,8 @@ public sealed partial class TeamPositioning
         return new(x, y, 0);
     }
 
-    /// <summary>The closer the ball gets to its goal, the narrower the team defends, to block passes and shots.</summary>
+    /// <summary>Moves `y` towards the ball while the team defends: the closer the ball is to the goal, the further. This blocks
+    /// passes and shots.</summary>
     long NarrowDefence(long y, SFix defence)
     {
         const long far = 450000, near = 150000;
@@ -86,8 +87,8 @@ public sealed partial class TeamPositioning
         return y + (long)(SFix.FromInt(ball.y / 3 - y) * narrowing);
     }
 
-    /// <summary>While the opponents attack, the back four hold the defensive line and midfielders stay in front of it, so that
-    /// most players are between ball and goal. On small pitches everybody is close to the goal anyway.</summary>
+    /// <summary>Moves `x` back while the opponents attack: the back four hold the defensive line and midfielders stay in front of
+    /// it, so that most players are between ball and goal. On small pitches everybody is close to the goal anyway.</summary>
     long DropBack(PlayerRole role, long x, SFix defence)
     {
         if (match.Options.IsSmallPitch) return x;
@@ -102,8 +103,8 @@ public sealed partial class TeamPositioning
         return missing <= 0 ? x : x + (long)(SFix.FromInt(missing) * defence) * side;
     }
 
-    /// <summary>The recent average position of the ball, over a shorter time the closer its carrier is. For high balls, the point
-    /// where they come down.</summary>
+    /// <summary>Returns the recent average position of the ball, over a shorter time the closer its carrier is. For high balls,
+    /// returns the point where they come down.</summary>
     FixVector3 GetBallFocus(MatchPlayer player, FixVector3 carrier)
     {
         const long risingFast = 30000, high = 50000;
@@ -126,12 +127,12 @@ public sealed partial class TeamPositioning
         return new(x, y, 0);
     }
 
-    /// <summary>How far forward a point is from this team's view: 0 at `-reach` and 1 at `reach` times half the pitch
+    /// <summary>Returns how far forward a point is from this team's view: 0 at `-reach` and 1 at `reach` times half the pitch
     /// length.</summary>
     SFix GetAdvance(long x, SFix reach) => SFixMath.InverseLerp(SFix.FromInt(x) / HalfLength * -DefendedSide, -reach, reach);
 
-    /// <summary>0 when the team defends, 1 when it attacks. Moves the reference point from the ball carrier to where the ball has
-    /// been recently.</summary>
+    /// <summary>Returns how much the team attacks, from 0 (it defends) to 1. Moves the reference point from the ball carrier to
+    /// where the ball has been recently.</summary>
     SFix ComputeAttackRatio(ref FixVector3 reference, long focusX, MatchPlayer player)
     {
         bool cautious = player.GetAssignedFormationEntry().role == PlayerRole.CB;

@@ -55,7 +55,7 @@ public sealed partial class TeamPositioning : Undoable
     public MatchPlayer? GetSupportPlayer() => supportPlayer;
     public MatchPlayer? GetPresser() => presser;
     public ulong GetPressUntil() => pressUntil;
-    /// <summary>The time until which a goalkeeper waits with a restart. Always 0: he does not wait.</summary>
+    /// <summary>Returns the time until which a goalkeeper waits with a restart. Always 0: he does not wait.</summary>
     public ulong GetRestartHoldUntil() => 0;
 
     /// <summary>Updates tactics, the defensive line, runs and pressing. Runs in every step while the ball is in play.</summary>
@@ -87,8 +87,8 @@ public sealed partial class TeamPositioning : Undoable
         opponentReachTime = opponent.GetMinReachTime();
     }
 
-    /// <summary>The line lies behind the ball and behind an opponent who runs with it, but not far behind the team's own
-    /// second-last player.</summary>
+    /// <summary>Updates the defensive line. It lies behind the ball and behind an opponent who runs with it, but not far behind
+    /// the team's own second-last player.</summary>
     void UpdateDefensiveLine()
     {
         const long margin = 40000, goalArea = 60000;
@@ -112,8 +112,8 @@ public sealed partial class TeamPositioning : Undoable
         defensiveLineX = side * Math.Max(line, lastMan - margin);
     }
 
-    /// <summary>Opponents are dangerous close to the middle of the own goal and to the ball, and slightly more so when they are
-    /// about to play it.</summary>
+    /// <summary>Sorts the opponents by how dangerous they are: the closer to the middle of the own goal and to the ball, the
+    /// more. Opponents who are about to play the ball count slightly more.</summary>
     void RankThreats()
     {
         long length = 2 * HalfLength;

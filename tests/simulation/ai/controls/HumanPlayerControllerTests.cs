@@ -22,7 +22,7 @@ public class HumanPlayerControllerTests
 
     void Step(int steps) => match.Step(steps);
 
-    /// <summary>Puts the player there with the ball at his feet, and clears his commands.</summary>
+    /// <summary>Puts the player at a position with the ball at his feet, and clears his commands.</summary>
     void PutAt(long x, long y)
     {
         for (int i = 0; i < 3; i++)
@@ -181,8 +181,7 @@ public class HumanPlayerControllerTests
 
     const int charge = 3, powerDribble = 10;
 
-    /// <summary>Whichever move a skill enables at the time. A shot that the skill itself grants is taken at once, others when the
-    /// button is released.</summary>
+    /// <summary>A shot that the skill itself grants is taken at once, others when the button is released.</summary>
     [Fact]
     public void TheShotButtonShootsDuringEverySpecialMove()
     {
@@ -214,7 +213,7 @@ public class HumanPlayerControllerTests
         Assert.Equal((0, ShotAimMode.None), (player.Skills.GrantedKickCharge, player.Skills.GrantedShotAim));
     }
 
-    /// <summary>The move ends by the clock of live play, which only runs again after the kick.</summary>
+    /// <summary>Special moves expire by the clock of live play, which only runs again after the restart was taken.</summary>
     [Fact]
     public void SpecialMovesDoNotBlockRestarts()
     {
@@ -242,8 +241,8 @@ public class HumanPlayerControllerTests
         Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(teammate => teammate.IsLockActive()));
     }
 
-    /// <summary>Otherwise the power bar at his feet would stay full, and opponents would keep away from a ball that has
-    /// gone.</summary>
+    /// <summary>If the command went on, the power bar at the player's feet would stay full, and opponents would keep away from a
+    /// ball that has gone.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_Shot)]
     [InlineData(e_ButtonFunction_ShortPass)]
@@ -289,7 +288,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(SFix.kDot01, GetCommands()[0].kickMotion.power);
     }
 
-    /// <summary>Play resumes in the step in which the kick begins, before the foot meets the ball.</summary>
+    /// <summary>When the foot meets the ball, play has already resumed. The kick must still count as a corner.</summary>
     [Fact]
     public void CornersGoWhereTheyAreAimedNotToATeammate()
     {
@@ -306,7 +305,7 @@ public class HumanPlayerControllerTests
         Assert.InRange(target.y, 130000, 150000);
     }
 
-    /// <summary>A short press gives little power, and arrow keys only have eight directions.</summary>
+    /// <summary>The aim is inaccurate: a short press gives little power, and arrow keys only have eight directions.</summary>
     [Fact]
     public void LobsGoToTheIntendedReceiverNotToThePointOfTheAim()
     {
@@ -343,7 +342,7 @@ public class HumanPlayerControllerTests
         Assert.Equal([kick], GetKicks());
     }
 
-    /// <summary>A player who wins the ball and passes at once still finishes his tackle.</summary>
+    /// <summary>A player who has just won the ball finishes his tackle before he passes.</summary>
     [Fact]
     public void PassesRequestedDuringATackleArePlayedAfterIt()
     {

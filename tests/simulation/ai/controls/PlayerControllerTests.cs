@@ -118,7 +118,7 @@ public class PlayerControllerTests
         Assert.Equal(new FixVector3(-330000, 0, 0), target);
     }
 
-    /// <summary>Tired AI players mark less closely, but the user's players do not, whichever team he has.</summary>
+    /// <summary>Tired AI players mark less closely. The user's players do not, whichever team the user has.</summary>
     [Fact]
     public void TheUsersTeamMarksWithoutAHandicap()
     {

@@ -2,8 +2,8 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>The user takes a corner: he aims at a spot and holds a button until the ring on the grass has reached it. Or he
-/// defends one.</summary>
+/// <summary>Corners with a user. He takes one by aiming at a spot and holding a button until the ring on the grass has reached
+/// it, or defends one.</summary>
 public sealed class UserCornerTests
 {
     readonly MatchSimulation match = Corner(0);

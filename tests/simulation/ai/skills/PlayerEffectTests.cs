@@ -35,7 +35,7 @@ public class PlayerEffectTests
         Assert.Equal([("a", Delete)], TakeEffects());
     }
 
-    /// <summary>This has to work in the first half second of a match, too.</summary>
+    /// <summary>Short effects also have to end in the first half second of a match.</summary>
     [Fact]
     public void ShortEffectsEnd()
     {

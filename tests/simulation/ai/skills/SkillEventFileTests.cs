@@ -54,7 +54,8 @@ public class SkillEventFileTests
         }
     }
 
-    /// <summary>Regression: such an event never fired, and the ring at a player's feet stayed dark.</summary>
+    /// <summary>Regression: an event that concerns no player never fired if it had a condition on his position, and the ring at a
+    /// player's feet stayed dark.</summary>
     [Fact]
     public void EventsWithoutAPlayerHaveNoConditionsOnHisPosition()
     {

@@ -249,7 +249,7 @@ public class SkillSystemTests
         Assert.Equal(["goal"], s.TakeTexts());
     }
 
-    /// <summary>Otherwise a player would also pass the ball away when he uses a skill that is not a kick.</summary>
+    /// <summary>If it did, a player would pass the ball away whenever he uses a skill that is not a kick.</summary>
     [Theory]
     [InlineData("", false)]
     [InlineData("12", true)]
@@ -375,7 +375,7 @@ public class SkillSystemTests
         Assert.Equal(["holds"], s.TakeTexts());
     }
 
-    /// <summary>The event that triggers them concerns no particular player.</summary>
+    /// <summary>The event that triggers these actions concerns no particular player.</summary>
     [Theory]
     [InlineData(ChanegeRageAtk, "2|3|3", "1|22|-2000")]
     [InlineData(TripOpp, "3", "")]

@@ -18,8 +18,8 @@ public class SkillUtilTests
         Assert.False(SkillUtil.IsInRectArea(default, end, end, halfWidth));
     }
 
-    /// <summary>Players by their index in the team. The skill's owner is number 5, on the centre spot, and runs towards
-    /// +x.</summary>
+    /// <summary>`expected`: the indexes of players in their team. The skill's owner is number 5, on the centre spot, and runs
+    /// towards +x.</summary>
     [Theory]
     [InlineData(2, 2, new[] { 10 }, new[] { 5, 6 })]
     [InlineData(2, 8, new int[0], new[] { 5, 6 })]
@@ -47,7 +47,7 @@ public class SkillUtilTests
         Assert.Equal(expected, targets.Select(target => target.GetPlayerIndex() % 11).Order());
     }
 
-    /// <summary>Otherwise a skill would draw an invisible chain from the player to himself.</summary>
+    /// <summary>If they were, a skill would draw an invisible chain from a player to himself.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]

@@ -34,7 +34,7 @@ public class FormationZoneTableTests
         Assert.Equal(3, Solve([1, 2, 3, 4, 5, 6], 2, 3).columns.Length);
     }
 
-    /// <summary>Many equal distances, as in a row of ten players, are where a search fails that misses a column.</summary>
+    /// <summary>Many costs are equal, as for ten players in a row. A search that misses a column would fail there.</summary>
     [Fact]
     public void NoOtherAssignmentIsCheaper()
     {

@@ -60,7 +60,7 @@ public class TeamPositioningTests
         Assert.Equal(positions.Count, positions.Distinct().Count());
     }
 
-    /// <summary>This has to work even if the ball is near the touchline, and the direction to the goal is diagonal.</summary>
+    /// <summary>The ball is near the touchline, so that the direction to the goal is diagonal.</summary>
     [Theory]
     [InlineData(430000, 250000)]
     [InlineData(480000, -180000)]
@@ -126,7 +126,7 @@ public class TeamPositioningTests
         return match;
     }
 
-    /// <summary>The defenders guard their goal while the ball is in the air. The first touch ends that.</summary>
+    /// <summary>The defenders guard their goal while the ball is in the air, until somebody touches it.</summary>
     [Fact]
     public void PlayersKeepTheirPositionsUntilTheFirstTouchAfterACorner()
     {
@@ -195,7 +195,7 @@ public class TeamPositioningTests
         Assert.Equal(3, marked.Count);
     }
 
-    /// <summary>"0.5" is the default.</summary>
+    /// <summary>The default setting is "0.5".</summary>
     [Fact]
     public void TacticsMakeATeamWiderOrNarrower()
     {
@@ -261,7 +261,8 @@ public class TeamPositioningTests
         Assert.NotSame(runner, announced[1].Item1);
     }
 
-    /// <summary>Neither the ball carrier, who plays on the wing, nor the goalkeeper, who is just ahead of him.</summary>
+    /// <summary>The run must be made neither by the ball carrier, who plays on the wing, nor by the goalkeeper, who is just ahead
+    /// of him.</summary>
     [Fact]
     public void ForwardRunsAreMadeByAnotherOutfieldPlayer()
     {

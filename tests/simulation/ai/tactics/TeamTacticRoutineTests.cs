@@ -69,7 +69,7 @@ public class TeamTacticRoutineTests : IMatchView
         team.TacticRoutines.ApplyComboBehaviour(player, 0, skill, energy);
     }
 
-    /// <summary>The manager only runs on every third call.</summary>
+    /// <summary>Runs the manager once. It only works on every third call.</summary>
     static void RunManager(MatchSimulation match)
     {
         for (int i = 0; i < 3; i++) match.GetTeam(0)!.TacticRoutines.Step();
@@ -126,7 +126,7 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Null(TakeActivatedRoutine(match));
     }
 
-    /// <summary>A goalkeeper who holds the ball takes it anew in every step.</summary>
+    /// <summary>A goalkeeper who holds the ball counts as taking it in every step.</summary>
     [Fact]
     public void TheViewIsOnlyNotifiedOnceARoutineHasBegun()
     {

@@ -6,7 +6,8 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
     /// <summary>The type of buffs that weaken a player. Cleansing removes them, protection prevents them.</summary>
     public const int kDebuff = 2;
 
-    /// <summary>In the order in which they were added, since percentage changes of a stat build on one another.</summary>
+    /// <summary>Active buffs in the order in which they were added, since percentage changes of a stat build on one
+    /// another.</summary>
     readonly RecordList<BuffRecord> buffs = new();
 
     int IndexOf(int buffId)
@@ -18,7 +19,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
 
     public bool HasBuff(int buffId) => IndexOf(buffId) >= 0;
 
-    /// <summary>The latest buff that weakens him, or null.</summary>
+    /// <summary>The latest buff that weakens the player, or null.</summary>
     public BuffRecord? LatestDebuff
     {
         get
@@ -29,7 +30,8 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         }
     }
 
-    /// <summary>`tag`: the skill's name. `value`: the skill's strength, for buffs that depend on it.</summary>
+    /// <summary>Adds a buff, or one more level of a buff that stacks. `tag`: the skill's name. `value`: the skill's strength, for
+    /// buffs that depend on it.</summary>
     public void AddBuff(int buffId, MatchPlayer source, int skillId, string tag, SFix value)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
@@ -51,7 +53,8 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         }
     }
 
-    /// <summary>The size of a group is limited. A new buff may replace one with a lower priority.</summary>
+    /// <summary>Returns whether a new buff fits into its group, whose size is limited. A full group may drop its least important
+    /// buff.</summary>
     bool MakeRoom(Config.PlayerBuffDefine row)
     {
         int count = 0, weakest = -1;
@@ -102,7 +105,8 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         SetupBuffTiming(record, row);
     }
 
-    /// <summary>[mode, source property, factor, changed property]</summary>
+    /// <summary>Adds a change that depends on a property of a player. `row.PropTransform`: [mode, source property, factor,
+    /// changed property].</summary>
     bool AddComputedChange(BuffRecord record, Config.PlayerBuffDefine row, MatchPlayer source, SFix value)
     {
         if (row.PropTransform.Count == 0 || row.PropTransform[0] == 0) return true;
@@ -116,7 +120,8 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         return AddChange(record, row.PropTransform[3], (int)(amount * row.PropTransform[2]));
     }
 
-    /// <summary>If the first id is negative, the change applies to all white stats of that type.</summary>
+    /// <summary>Adds the changes that the row lists. If the first id is negative, the change applies to all white stats
+    /// (abilities) of that type.</summary>
     bool AddListedChanges(BuffRecord record, Config.PlayerBuffDefine row)
     {
         if (row.BuffPropID.Count == 0 || row.BuffPropID[0] == 0) return true;
@@ -164,7 +169,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
         if (index >= 0) buffs.RemoveAt(index);
     }
 
-    /// <summary>Removes buffs that weaken him, together with their effects.</summary>
+    /// <summary>Removes the buffs that weaken the player, together with their effects.</summary>
     public void CleanseBuffs()
     {
         for (int i = 0; i < buffs.Count;)
@@ -176,7 +181,7 @@ public sealed class BuffManager(MatchPlayer player, MatchSimulation match) : Mat
 
     public void RemoveAllBuffs() => buffs.Clear();
 
-    /// <summary>Removes buffs that are over, and adds up the others again.</summary>
+    /// <summary>Removes buffs that are over, and recalculates how the others change the player's stats.</summary>
     public void Step()
     {
         ulong now = GetMatchClock();

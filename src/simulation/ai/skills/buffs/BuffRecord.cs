@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A buff and what it changes: entry i of each list belongs to the i-th stat.</summary>
+/// <summary>A buff and what it changes: entry i of each list belongs to the i-th stat that it changes.</summary>
 public sealed class BuffRecord : TimedRecord
 {
     public int buffId;
@@ -13,7 +13,7 @@ public sealed class BuffRecord : TimedRecord
     public int groupPriority;
     public int stackCount;
 
-    /// <summary>The player and the skill that gave it.</summary>
+    /// <summary>The player and the skill that gave the buff.</summary>
     public int sourcePlayerId;
     public string sourcePlayerName = "";
     public int sourceSkillId;

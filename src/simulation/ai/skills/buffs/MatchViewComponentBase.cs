@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>Base of everything that skills put on a player: buffs, effects and chains. Times only count live play.</summary>
+/// <summary>Base of everything that skills put on a player: buffs, effects and chains. Despite its name, it belongs to the
+/// simulation, not to the view. Times only count live play.</summary>
 public abstract class MatchViewComponentBase(MatchPlayer player, MatchSimulation match) : Undoable
 {
     [Scratch] protected readonly MatchPlayer player = player;
@@ -9,7 +10,7 @@ public abstract class MatchViewComponentBase(MatchPlayer player, MatchSimulation
     protected ulong GetMatchClock() => match.GetMatchClock();
     protected MatchPeriod GetPeriod() => match.GetPeriod();
 
-    /// <summary>Sets when a buff that starts now will end.</summary>
+    /// <summary>Sets start and end of a buff that begins now, as its table row says.</summary>
     internal void SetupBuffTiming(TimedRecord record, Config.PlayerBuffDefine row)
     {
         const int untilPeriodEnds = 45;

@@ -7,10 +7,10 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
     readonly PlayerShowEffect teammateChains;
     readonly OpponentChainEffect opponentChains;
 
-    /// <summary>Until then, harmful buffs and opponents' chains do not affect him.</summary>
+    /// <summary>Time until which harmful buffs and opponents' chains do not affect the player.</summary>
     ulong protectedUntil;
 
-    /// <summary>Whether he already has the effects of his position in the formation.</summary>
+    /// <summary>Whether the player already has the effects of his position in the formation.</summary>
     bool formationFxApplied;
 
     public PlayerSkillHub(MatchPlayer player, MatchSimulation match) : base(player, match)
@@ -24,7 +24,7 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
     public BuffManager Buffs { get; }
     public PlayerEffectManager EffectManager { get; }
 
-    /// <summary>The offset by which an active technique moves the player in the formation. 1 is half a pitch.</summary>
+    /// <summary>Returns the offset by which an active technique moves the player in the formation. 1 is half a pitch.</summary>
     public SVector3 GetFormationOffset()
     {
         if (player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Move) is not { } record) return default;
@@ -36,8 +36,8 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
         };
     }
 
-    /// <summary>`tag`: the skill's name. `value`: the skill's strength, for buffs that depend on it. The effect is shown even if
-    /// the buff's group is full.</summary>
+    /// <summary>Gives the player a buff, and shows its effect, even if the buff's group is full. `tag`: the skill's name.
+    /// `value`: the skill's strength, for buffs that depend on it.</summary>
     public void AddBuff(int buffId, MatchPlayer source, int skillId, string tag, SFix value)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
@@ -63,11 +63,11 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
         protectedUntil = GetMatchClock() + (ulong)durationMs;
     }
 
-    /// <summary>Adds a chain to a teammate.</summary>
+    /// <summary>Adds a chain from the player to a teammate.</summary>
     public void ShowPlayerEffect(string effect, int durationMs, MatchPlayer? target) =>
         teammateChains.AddChain(effect, durationMs, target);
 
-    /// <summary>Adds a chain to an opponent.</summary>
+    /// <summary>Adds a chain from the player to an opponent.</summary>
     public void ShowPitchEffect(string effect, int durationMs, MatchPlayer? target)
     {
         if (GetMatchClock() >= protectedUntil) opponentChains.AddChain(effect, durationMs, target);
@@ -90,7 +90,7 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
         foreach (string effect in player.FormationFxNames) EffectManager.AddEffect(effect, 0);
     }
 
-    /// <summary>Called when the ball goes out of play. Removes everything visible, but keeps the buffs.</summary>
+    /// <summary>Removes everything visible, but keeps the buffs. Called when the ball goes out of play.</summary>
     public void ClearEffects()
     {
         formationFxApplied = false;

@@ -9,21 +9,21 @@ public class TimedRecord : ResettableItem
     public ulong stopTime;
     public ulong endTime;
 
-    /// <summary>0: not limited by time.</summary>
+    /// <summary>Duration. 0: not limited by time.</summary>
     public int duration = -1;
 
-    /// <summary>`PreMatch`: not limited to a period.</summary>
+    /// <summary>The record ends with this period. `PreMatch`: not limited to a period.</summary>
     public MatchPeriod periodLimit;
 
     /// <summary>Limit in turns of possession: whose turns count (1: both teams', 2: his team's, 3: the opponents', 0 and below:
     /// no limit), and how many.</summary>
     public readonly int[] turnLimit = [-1, 0];
 
-    /// <summary>Turns of his team and of the opponents when it began.</summary>
+    /// <summary>Number of turns of the player's team and of the opponents when the record began.</summary>
     public readonly int[] turnStart = [0, 0];
 
-    /// <summary>How the scene object is scaled. 0: not at all, 1: by `scaleValue`, 2: to tenths of `scaleValue` on the
-    /// ground.</summary>
+    /// <summary>How the scene object of an effect is scaled. 0: not at all, 1: by `scaleValue`, 2: to tenths of `scaleValue` on
+    /// the ground.</summary>
     public int scaleMode;
     public int scaleValue;
 

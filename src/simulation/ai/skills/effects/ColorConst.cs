@@ -34,7 +34,7 @@ public static class ColorConst
     public static readonly FloatColor Orange = Parse(OrangeX);
     public static readonly FloatColor LightBlack = new(0, 0, 0, 0.35f);
 
-    /// <summary>Returns white for unknown names.</summary>
+    /// <summary>Returns the colour with this name, or white for unknown names.</summary>
     public static FloatColor GetColor(string name) => name.ToLowerInvariant() switch
     {
         "whitedim" => WhiteDim,

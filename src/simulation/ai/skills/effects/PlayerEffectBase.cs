@@ -5,7 +5,7 @@ public sealed class PlayerChain : TimedRecord
 {
     public string effectName = "";
     public MatchPlayer? toPlayer;
-    /// <summary>Set when it was triggered or has lost its purpose. It is removed in the next step.</summary>
+    /// <summary>Set when the chain was triggered or has lost its purpose. It is removed in the next step.</summary>
     public bool ended;
 
     public override void Reset()
@@ -22,13 +22,13 @@ public sealed class PlayerChain : TimedRecord
 public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match, ulong lineTriggerDelay)
     : PlayerEffectManagerBase(player, match)
 {
-    /// <summary>How long a chain has to exist before it can be triggered.</summary>
+    /// <summary>How long a chain has to exist before it can be triggered, in ms.</summary>
     [Scratch] readonly ulong lineTriggerDelay = lineTriggerDelay;
     readonly RecordList<PlayerChain> chains = new();
 
     protected abstract string NoTargetMessage { get; }
 
-    /// <summary>The player who triggers the chain now, or null.</summary>
+    /// <summary>Returns the player who triggers the chain now, or null.</summary>
     protected abstract MatchPlayer? TryGetLineTarget(PlayerChain chain);
 
     /// <summary>Ends the chain if it has lost its purpose.</summary>
@@ -88,7 +88,7 @@ public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match
 /// ball.</summary>
 public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) : PlayerEffectBase(player, match, 800)
 {
-    /// <summary>0.8 m</summary>
+    /// <summary>Half the width of the area between both players that triggers the chain: 0.8 m.</summary>
     static readonly SFix corridorHalfWidth = SFix.kDotEight * 10000;
 
     protected override string NoTargetMessage => "沒有找到合适的队友"; // no suitable teammate

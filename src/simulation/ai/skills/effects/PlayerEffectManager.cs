@@ -24,9 +24,9 @@ public sealed class EffectRequest : TimedRecord
 {
     public string effectName = "";
     public EffectLook look = EffectLook.Default;
-    /// <summary>Whether replays show it, too.</summary>
+    /// <summary>Whether replays show the effect, too.</summary>
     public bool requestFlag = true;
-    /// <summary>The player who caused it, or -1.</summary>
+    /// <summary>Index of the player who caused the effect, or -1.</summary>
     public int sourceId = -1;
 
     public override void Reset()
@@ -67,14 +67,15 @@ public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation matc
     readonly RecordList<EffectRequest> requests = new();
     readonly RecordList<ActiveEffect> effects = new();
 
-    /// <summary>`durationMs` 0: until it is stopped.</summary>
+    /// <summary>Shows an effect at the player. `durationMs` 0: until it is stopped.</summary>
     public void AddEffect(string name, int durationMs, EffectLook? look = null) => RequestEffect(name, durationMs, look);
 
-    /// <summary>Shows an effect on his back that does not turn with him.</summary>
+    /// <summary>Shows an effect on the player's back that does not turn with him.</summary>
     public void AddStillEffect(string name, int durationMs) => RequestEffect(name, durationMs, EffectLook.Wings);
 
-    /// <summary>`settings`: duration, how it is scaled, and by how much. `options`: 1 hides it in replays; then the bone that it
-    /// is attached to; then 1 if it does not turn with him. Black `tint`: the colours of the team whose skill it is.</summary>
+    /// <summary>Shows a skill's effect. `settings`: duration in ms, `scaleMode`, `scaleValue`. `options`: 1 to hide it in
+    /// replays; the bone to attach it to; 1 to keep its direction when the player turns. Black `tint`: the colours of the team of
+    /// `source`.</summary>
     public void AddSkillEffect(string name, int[] settings, int[]? options, MatchPlayer source, FloatColor tint = default)
     {
         int sideIndex = source.GetTeamIndex();

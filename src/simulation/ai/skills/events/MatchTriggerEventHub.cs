@@ -1,5 +1,6 @@
 namespace Simulation;
 
+// Handlers of match events. They only differ in what they are told.
 public delegate void TriggerHandlerA(MatchPlayer? player, SpecialMoveCommand command);
 public delegate void TriggerHandlerB(MatchPlayer? player);
 public delegate void TriggerHandlerC();
@@ -13,7 +14,8 @@ public readonly struct TriggerArguments
     public MatchPlayer? Player { get; init; }
     /// <summary>The opponent involved.</summary>
     public MatchPlayer? Other { get; init; }
-    /// <summary>A SpecialMoveCommand, PlayerActionType, SpecialRoleType or MatchPeriod.</summary>
+    /// <summary>Depending on the event: a SpecialMoveCommand, PlayerActionType, SpecialRoleType, MatchPeriod or team
+    /// index.</summary>
     public int Value { get; init; }
     /// <summary>Only for `RoutineActivated`.</summary>
     public RoutineActivation? Routine { get; init; }
@@ -100,7 +102,8 @@ public sealed class MatchTriggerEventHub : ISnapshots
     public void Raise(MatchEventKind kind, MatchPlayer? player, MatchPlayer? other) =>
         Raise(kind, new TriggerArguments { Player = player, Other = other });
 
-    /// <summary>Does nothing for kinds that the hub raises on its own, and for those that it does not handle.</summary>
+    /// <summary>Calls the handlers of an event. Does nothing for kinds that the hub raises on its own, and for those that it does
+    /// not handle.</summary>
     public void Raise(MatchEventKind kind, in TriggerArguments arguments)
     {
         switch (kind)
@@ -196,7 +199,7 @@ public sealed class MatchTriggerEventHub : ISnapshots
     public void ClearSnapshots() => snapshots.Clear();
 }
 
-/// <summary>All subscriptions at one time. Shares its arrays with the hub.</summary>
+/// <summary>All subscriptions at the time of a snapshot. Shares its arrays with the hub.</summary>
 public sealed class TriggerEventSnapshot
 {
     public const int kLists = 28;

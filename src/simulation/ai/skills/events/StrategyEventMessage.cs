@@ -10,14 +10,14 @@ public sealed class StrategyEventMessage : ResettableItem
     public string headIcon = "";
     public string skillName = "";
 
-    /// <summary>The bar moves from one percentage to the other.</summary>
+    /// <summary>Percentages between which the bar moves.</summary>
     public int barFrom;
     public int barTo;
 
     /// <summary>The state that the scoreboard switches to, minus 1.</summary>
     public int stateIndex;
 
-    /// <summary>Keeps the other fields: each message sets those that its kind needs.</summary>
+    /// <summary>Clears only some of the fields: each message sets those that its kind needs.</summary>
     public override void Reset()
     {
         base.Reset();

@@ -21,7 +21,8 @@ public static class MatchXmlDefinitions
         return $"{prefix}{id}.xml";
     }
 
-    /// <summary>The files come from a server, so they may neither define document types nor refer to other files.</summary>
+    /// <summary>Parses a skill file and returns its root element. Files come from a server, so they may neither define document
+    /// types nor refer to other files.</summary>
     public static XmlElement LoadXmlRoot(byte[] file)
     {
         var settings = new XmlReaderSettings { DtdProcessing = DtdProcessing.Prohibit, XmlResolver = null };
@@ -31,7 +32,7 @@ public static class MatchXmlDefinitions
         return document.DocumentElement!;
     }
 
-    /// <summary>Returns null if there are no events, or if any of them is invalid.</summary>
+    /// <summary>Parses the events of a skill file. Returns null if there are none, or if any of them is invalid.</summary>
     public static List<SkillDefine>? ParseEvents(MatchPlayer? player, IReadOnlyList<XmlElement>? events, int skillId)
     {
         if (events == null || events.Count == 0) return null;
@@ -78,7 +79,7 @@ public static class MatchXmlDefinitions
         return define;
     }
 
-    /// <summary>Applies a condition that sets a property of the event itself, as some do.</summary>
+    /// <summary>Applies a condition that also sets a property of its event. Most conditions do not.</summary>
     static void ApplyToEvent(XmlDefinitionEntry condition, SkillDefine define, MatchPlayer? player, int skillId)
     {
         int[]? values = condition.values;
@@ -167,7 +168,7 @@ public static class MatchXmlDefinitions
         _ => EventNodeKind.None,
     };
 
-    /// <summary>Bit n - 1 stands for area n.</summary>
+    /// <summary>Returns a set of pitch areas as a bit mask. Bit n - 1 stands for area n.</summary>
     public static long BuildZoneMask(IReadOnlyList<int>? zones)
     {
         long mask = 0;

@@ -3,15 +3,15 @@ namespace Simulation;
 /// <summary>An event of a skill, technique or team strategy, as its file defines it: when it can fire and what it does.</summary>
 public sealed class SkillDefine : IComparable<SkillDefine>
 {
-    /// <summary>The `MatchEventKind` that triggers it.</summary>
+    /// <summary>The `MatchEventKind` that triggers the event.</summary>
     public int ID;
     public string Name = "";
     public string Comment = "";
 
-    /// <summary>Position in the file.</summary>
+    /// <summary>Position of the event in the file.</summary>
     public int Order;
 
-    /// <summary>How often it can fire.</summary>
+    /// <summary>How often the event can fire.</summary>
     public int EventDoCount = 1;
     public bool HasIsActiveCondition;
     public int ActiveStartTiming;

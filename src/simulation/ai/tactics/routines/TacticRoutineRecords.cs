@@ -21,7 +21,7 @@ public sealed record KeyStepInfo
     /// <summary>The skill that was used for this key step, or 0.</summary>
     public int skillId { get; init; }
 
-    /// <summary>In ms of live play.</summary>
+    /// <summary>Time of the key step, in ms of live play.</summary>
     public ulong stepTime { get; init; }
     public PlayerActionType actionType { get; init; }
     public SkillPlayKind stepKind { get; init; }
@@ -55,7 +55,7 @@ public sealed class TacticRoutineInfo
     /// <summary>The skill that each player used: a row of the skill list, or 0.</summary>
     public readonly List<int> skills = [];
 
-    /// <summary>When it is shown, in ms of live play. 0: there is nothing to show.</summary>
+    /// <summary>When the routine is shown, in ms of live play. 0: there is nothing to show.</summary>
     public ulong activationTime;
     public bool pending;
     public short routineType;

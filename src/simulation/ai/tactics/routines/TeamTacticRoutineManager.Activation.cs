@@ -41,7 +41,8 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// <summary>All participants contribute their energy. The finisher gets the total.</summary>
+    /// <summary>Rewards the team for a complete routine. All participants contribute their energy. The finisher gets the
+    /// total.</summary>
     void ActivateRoutine(TacticRoutineEntry routine)
     {
         const int effectTime = 1500;

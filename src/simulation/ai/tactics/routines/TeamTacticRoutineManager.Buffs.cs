@@ -12,17 +12,18 @@ public record struct TacticRoutineStepEntry(int buffId)
     /// <summary>Number of key steps that stay in the chain after a routine was completed.</summary>
     public int stepConsumeCount;
     public ulong endTime;
-    /// <summary>As last given, in ms.</summary>
+    /// <summary>Duration of the buff as last given, in ms.</summary>
     public ulong duration;
 }
 
 public sealed partial class TeamTacticRoutineManager
 {
-    /// <summary>In the order in which they were first given.</summary>
+    /// <summary>Active buffs, in the order in which they were first given.</summary>
     readonly List<TacticRoutineStepEntry> tacticBuffs = new(4);
     int buffStepBonus, buffStepReduction, buffStepsKept;
 
-    /// <summary>Giving a buff that has reached its limit only extends its duration.</summary>
+    /// <summary>Adds a buff, or strengthens one that is already active. If it has reached its limit, only its duration is
+    /// extended.</summary>
     public void AddTacticBuff(int buffId, int durationMs)
     {
         buffId = (short)buffId;

@@ -14,7 +14,7 @@ public sealed partial class TeamTacticRoutineManager
         if (RecordBehaviour(player, action, energy, target)) evaluateRequested = true;
     }
 
-    /// <summary>Records the player's own skill as his key step.</summary>
+    /// <summary>Records a player's personal skill as his key step.</summary>
     public void ApplyComboBehaviour(MatchPlayer player, int comboSkillId, SkillComboTrigger trigger, SFix energy)
     {
         SetKeyStep(player, trigger.actionType, trigger.playKind, energy, comboSkillId, null);
@@ -64,7 +64,8 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// <summary>Returns true if the player had no key step yet. The kind of an existing one does not change.</summary>
+    /// <summary>Records a player's key step. Returns true if he had none yet. The kind of an existing one does not
+    /// change.</summary>
     bool SetKeyStep(MatchPlayer player, PlayerActionType action, SkillPlayKind kind, SFix energy, int skillId,
         MatchPlayer? target)
     {
@@ -100,7 +101,7 @@ public sealed partial class TeamTacticRoutineManager
         return true;
     }
 
-    /// <summary>Adds the key step of the previous player to the chain, when the next one has the ball. Only those in the
+    /// <summary>Adds the key step of the previous player to the chain, when the next one has the ball. Only key steps in the
     /// opponents' half count.</summary>
     void CommitKeyStep()
     {
@@ -123,7 +124,8 @@ public sealed partial class TeamTacticRoutineManager
         viewChanged = true;
     }
 
-    /// <summary>Whether he carries the ball forward at a sprint or past an opponent.</summary>
+    /// <summary>Records a dribble as a key step if the player carries the ball forward at a sprint or past an opponent. Returns
+    /// true if he had no key step yet.</summary>
     bool CheckDribble(MatchPlayer player, SFix energy)
     {
         const long minDistance = 10000;

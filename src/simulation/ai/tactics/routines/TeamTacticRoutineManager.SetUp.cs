@@ -3,7 +3,7 @@ namespace Simulation;
 // The routines that a team knows, and the energy they give. None of this changes during a match.
 public sealed partial class TeamTacticRoutineManager
 {
-    /// <summary>The only type that needs an opponent close by.</summary>
+    /// <summary>The only type of routine that needs an opponent close by.</summary>
     const int kDribbleRoutine = 2;
 
     /// <summary>How line-up, coach and team buffs change the energy of a key step.</summary>
@@ -24,12 +24,12 @@ public sealed partial class TeamTacticRoutineManager
     /// <summary>Energy factors by type of routine.</summary>
     [Scratch] readonly SFix[] strategyFactors = new SFix[10];
     bool hasDribbleRoutine;
-    /// <summary>By area of the pitch, as seen from the own goal.</summary>
+    /// <summary>Level of the best routine available in each area of the pitch, as seen from the own goal.</summary>
     int[] zoneLevels = [];
     [NoSnapshot] readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
     readonly List<(int routineId, SkillActionSet skill)> strategySkills = [];
 
-    /// <summary>Sorted by id, the highest first. They are checked in this order.</summary>
+    /// <summary>The routines that the team knows, sorted by id, the highest first. They are checked in this order.</summary>
     public List<TacticRoutineEntry> Routines { get; } = [];
 
     void SetUpRoutines()
@@ -54,6 +54,7 @@ public sealed partial class TeamTacticRoutineManager
             if (match.Tables.GetTeamTacticRoutineByID(routine.id) is not { } row)
             {
                 MatchDebugLog.Log("Table TeamTacticRoutine 不包含ID {0}", routine.id); // no row with this id
+                // All later routines are left out, too.
                 break;
             }
             routine.define = row;
@@ -133,7 +134,8 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// <summary>Energy modifiers from the coach's training, by group. Perfectly trained groups also add a team buff.</summary>
+    /// <summary>Reads the energy modifiers from the coach's training, by group. Perfectly trained groups also add a team
+    /// buff.</summary>
     Dictionary<int, EnergyModifier> ReadCoachModifiers(List<int> buffs)
     {
         Dictionary<int, EnergyModifier> modifiers = [];

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Tactic routines: trained sequences of passes, dribbles and shots. The manager recognises them while they are played,
-/// and rewards the team when one is complete. Lengths: 10000 = 1 m. Times: ms of live play.</summary>
+/// <summary>Recognises tactic routines, which are trained sequences of passes, dribbles and shots, while they are played. Rewards
+/// the team when one is complete. Lengths: 10000 = 1 m. Times: ms of live play.</summary>
 public sealed partial class TeamTacticRoutineManager : Undoable
 {
     const int kStepInterval = 3;
@@ -26,7 +26,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     /// <summary>Level of the routines available where the controlled player stands. 0: none.</summary>
     int availableLevel;
     bool viewChanged;
-    /// <summary>Whether the view shows a part of this attack.</summary>
+    /// <summary>Whether the view currently shows key steps of this attack.</summary>
     bool isShown;
 
     [Scratch] readonly List<MatchPlayer> nearbyOpponents = new(11);
