@@ -28,21 +28,21 @@ public sealed class ReplayScreenshots
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             foreach (string kind in kinds)
             {
-                MatchMoment moment =
+                MatchSituation situation =
                     kind switch
                     {
-                        "shot" => MatchMoment.Save,
-                        "foul" => MatchMoment.FreeKick,
-                        "penalty" => MatchMoment.Penalty,
-                        _ => MatchMoment.Replay,
+                        "shot" => MatchSituation.Save,
+                        "foul" => MatchSituation.FreeKick,
+                        "penalty" => MatchSituation.Penalty,
+                        _ => MatchSituation.Replay,
                     };
                 MatchSetup match = setup;
-                ulong time = MomentFinder.Find(ref match, moment);
+                ulong time = SituationFinder.Find(ref match, situation);
                 Quality.Level = 2;
                 OpenMatch(match with { StartAt = time - 9000 });
                 LowerQuality();
                 GoalReplay replay = Launch.Instance!.Scene!.Replay!;
-                if (moment != MatchMoment.Replay)
+                if (situation != MatchSituation.Replay)
                 {
                     // Foul: before the players are moved to their positions. Penalty: once it has been taken.
                     ulong requestTime = kind switch { "foul" => time - 1000, "penalty" => time + 8000, _ => time + 1500 };

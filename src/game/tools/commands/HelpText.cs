@@ -26,13 +26,13 @@ static class HelpText
         ("  --again FILE", "replay a recorded match; last-match.txt beside the settings has the last one"),
 
         ("\nScreenshots and measurements", ""),
-        ("./play match", "more options, to look at a moment of a match; the computer plays, unless you add --side"),
-        ("  --at MOMENT", "skip to a moment: kickoff, play, corner, shot, goal, save, replay, freekick, throwin,"),
+        ("./play match", "more options, to look at a situation of a match; the computer plays, unless you add --side"),
+        ("  --at SITUATION", "skip to a situation: kickoff, play, corner, shot, goal, save, replay, freekick, throwin,"),
         ("", "goalkick, penalty, slide, card, redcard, offside, halftime, extratime, shootout, end"),
         ("  --at SECONDS", "skip to a match time"),
         ("  --skill NAME", "skip to the first use of a skill, such as SkillBurst"),
-        ("  --after SECONDS", "wait after the moment"),
-        ("  --hold KEY,KEY", "hold keys from the moment on"),
+        ("  --after SECONDS", "wait after the situation"),
+        ("  --hold KEY,KEY", "hold keys from then on"),
         ("  --picture FILE.png", "save a screenshot and quit"),
         ("  --series N", "save several screenshots"),
         ("  --every SECONDS", "time between them"),
@@ -176,8 +176,8 @@ static class HelpText
         IEnumerable<string> values = name switch
         {
             "--home" or "--away" => GameContent.SquadNames(),
-            "--lesson" => PlayCommand.LessonNames,
-            "--skill" or "--try" => PlayCommand.SkillNames,
+            "--lesson" => PlayOptions.LessonNames,
+            "--skill" or "--try" => PlayOptions.SkillNames,
             _ => [],
         };
         if (values.Any()) Console.Error.WriteLine($"For example: {string.Join(' ', values)}");

@@ -2,30 +2,30 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Moments that can be captured in a screenshot.</summary>
-enum MatchMoment
+/// <summary>Situations that can be captured in a screenshot.</summary>
+enum MatchSituation
 {
     None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, RedCard,
     Offside, HalfTime, ExtraTime, ShootOut, End,
 }
 
 /// <summary>Plays a match without drawing until something happens. Another match with the same setup reaches the same
-/// moment.</summary>
-static class MomentFinder
+/// situation.</summary>
+static class SituationFinder
 {
-    /// <summary>Match time in ms at which the moment occurs or the skill is used, or 0 if in no match. Tries one seed after
+    /// <summary>Match time in ms at which the situation occurs or the skill is used, or 0 if in no match. Tries one seed after
     /// another and leaves the one that worked in `setup`.</summary>
-    public static ulong Find(ref MatchSetup setup, MatchMoment moment, string skill = "")
+    public static ulong Find(ref MatchSetup setup, MatchSituation situation, string skill = "")
     {
         const ulong openPlay = 30000, maxTime = 1800000, maxTimeForSkill = 300000;
-        if (moment == MatchMoment.Play) return openPlay;
+        if (situation == MatchSituation.Play) return openPlay;
         // A recording is only one match.
         int matches = setup.Recording == null ? 40 : 1;
-        string name = skill == "" ? $"{moment}" : skill;
+        string name = skill == "" ? $"{situation}" : skill;
         if (skill != "") setup = setup with { KnowsMoves = true };
         for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })
         {
-            ulong time = Find(setup, moment, skill == "" ? maxTime : maxTimeForSkill, skill);
+            ulong time = Find(setup, situation, skill == "" ? maxTime : maxTimeForSkill, skill);
             if (time == 0) continue;
             Console.WriteLine($"{name}: --seed {setup.Seed} at {time / 1000.0:0.0} s");
             return time;
@@ -34,18 +34,18 @@ static class MomentFinder
         return 0;
     }
 
-    static ulong Find(MatchSetup setup, MatchMoment moment, ulong maxTime, string skill)
+    static ulong Find(MatchSetup setup, MatchSituation situation, ulong maxTime, string skill)
     {
         MatchSimulation match = setup.CreateMatch();
-        var watcher = new Watcher(moment, match) { Skill = skill };
+        var watcher = new Watcher(situation, match) { Skill = skill };
         var runner = new MatchRunner(match, null, watcher) { HasPanels = false };
         while (!match.IsGameOver() && match.GetMatchTimeMs() < maxTime)
         {
             runner.Tick();
             if (watcher.FoundAt != 0) return watcher.FoundAt;
-            if (moment == MatchMoment.Save && Saves(match) > 0) return match.GetMatchTimeMs();
-            if (moment == MatchMoment.Offside && match.GetReferee().IsOffsideFlagged) return match.GetMatchTimeMs();
-            if (moment == MatchMoment.Slide && Slides(match)) return match.GetMatchTimeMs();
+            if (situation == MatchSituation.Save && Saves(match) > 0) return match.GetMatchTimeMs();
+            if (situation == MatchSituation.Offside && match.GetReferee().IsOffsideFlagged) return match.GetMatchTimeMs();
+            if (situation == MatchSituation.Slide && Slides(match)) return match.GetMatchTimeMs();
         }
         return 0;
     }
@@ -66,7 +66,7 @@ static class MomentFinder
         return false;
     }
 
-    sealed class Watcher(MatchMoment moment, MatchSimulation match) : IMatchView
+    sealed class Watcher(MatchSituation situation, MatchSimulation match) : IMatchView
     {
         public ulong FoundAt;
         public string Skill = "";
@@ -82,23 +82,23 @@ static class MomentFinder
             {
                 MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
                 {
-                    SetPieceType.KickOff => moment == MatchMoment.Kickoff
-                        || moment == MatchMoment.ExtraTime && match.GetPeriod() == MatchPeriod.FirstExtraTime,
-                    SetPieceType.Corner => moment == MatchMoment.Corner,
-                    SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
-                    SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,
-                    SetPieceType.Penalty => moment == MatchMoment.Penalty
-                        || moment == MatchMoment.ShootOut && match.GetPeriod() == MatchPeriod.Penalties,
-                    SetPieceType.GoalKick => moment == MatchMoment.GoalKick,
+                    SetPieceType.KickOff => situation == MatchSituation.Kickoff
+                        || situation == MatchSituation.ExtraTime && match.GetPeriod() == MatchPeriod.FirstExtraTime,
+                    SetPieceType.Corner => situation == MatchSituation.Corner,
+                    SetPieceType.FreeKick => situation == MatchSituation.FreeKick,
+                    SetPieceType.ThrowIn => situation == MatchSituation.ThrowIn,
+                    SetPieceType.Penalty => situation == MatchSituation.Penalty
+                        || situation == MatchSituation.ShootOut && match.GetPeriod() == MatchPeriod.Penalties,
+                    SetPieceType.GoalKick => situation == MatchSituation.GoalKick,
                     _ => false,
                 },
-                MatchSignalKind.ShotSound => moment == MatchMoment.Shot,
-                MatchSignalKind.YellowCard => moment == MatchMoment.Card,
-                MatchSignalKind.RedCard => moment is MatchMoment.Card or MatchMoment.RedCard,
-                MatchSignalKind.Goal => moment == MatchMoment.Goal,
-                MatchSignalKind.ReplayBegins => moment == MatchMoment.Replay,
-                MatchSignalKind.Whistle => moment == MatchMoment.HalfTime && signal.A == 3,
-                MatchSignalKind.MatchEnds => moment == MatchMoment.End,
+                MatchSignalKind.ShotSound => situation == MatchSituation.Shot,
+                MatchSignalKind.YellowCard => situation == MatchSituation.Card,
+                MatchSignalKind.RedCard => situation is MatchSituation.Card or MatchSituation.RedCard,
+                MatchSignalKind.Goal => situation == MatchSituation.Goal,
+                MatchSignalKind.ReplayBegins => situation == MatchSituation.Replay,
+                MatchSignalKind.Whistle => situation == MatchSituation.HalfTime && signal.A == 3,
+                MatchSignalKind.MatchEnds => situation == MatchSituation.End,
                 _ => false,
             };
     }

@@ -1,0 +1,99 @@
+using Simulation;
+
+namespace Game;
+
+/// <summary>The options of `./play match`.</summary>
+sealed record PlayOptions
+{
+    public double Seconds { get; init; }
+    public string? Picture { get; init; }
+    /// <summary>Takes several screenshots, `Every` so many seconds, to show motion.</summary>
+    public int Series { get; init; }
+    public double Every { get; init; }
+    public bool Report { get; init; }
+    public MatchSituation Situation { get; init; }
+    /// <summary>Looks for the first use of this skill (by the key of its name), if need be in another match.</summary>
+    public string Skill { get; init; } = "";
+    /// <summary>Match time in seconds, instead of `Situation`.</summary>
+    public double Time { get; init; }
+    /// <summary>Seconds to wait after the situation or time has been reached.</summary>
+    public double After { get; init; }
+    public MatchSetup Setup { get; init; } = new();
+    /// <summary>Strength of the computer in percent. 0: from the settings.</summary>
+    public int Level { get; init; }
+    /// <summary>Whether the computer plays both teams. `null`: depends on the other options.</summary>
+    public bool? IsWatching { get; init; }
+    public ECameraMove View { get; init; }
+    /// <summary>Shows each player's intention above his head.</summary>
+    public bool Notes { get; init; }
+    public (int Width, int Height) Size { get; init; }
+    public string[] Keys { get; init; } = [];
+
+    /// <summary>Presses `Keys` and never releases them.</summary>
+    public void HoldKeys()
+    {
+        foreach (string key in Keys) Input.Set("key:" + key, 1);
+    }
+
+    /// <summary>Parses the arguments. Returns `null`, after an error message, if they are invalid.</summary>
+    public static PlayOptions? Read(string[] arguments)
+    {
+        CommandLine given = new("match", arguments);
+        RecordedMatch? recording = null;
+        if (given.Text("--again", File.Exists) is { } file && (recording = ReadRecording(file)) == null) return null;
+        string? side = given.Text("--side", side => side is "0" or "1"), lesson = given.Text("--lesson", IsLesson);
+        PlayOptions options = new()
+        {
+            Seconds = given.Number("--seconds", 0.0), Picture = given.Text("--picture"),
+            Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = given.Has("--report"),
+            // Seconds first, since `MatchSituation` would accept a number, too.
+            Time = given.Number("--at", 0.0), Situation = given.Kind<MatchSituation>("--at"), After = given.Number("--after", 0.0),
+            Skill = given.Text("--skill", name => IsSkill(name)
+                || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
+            Setup = ReadSetup(given, recording?.Setup ?? new(), side, lesson) with { Recording = recording },
+            Level = given.Number("--level", 0, percent => percent is >= 40 and <= 200),
+            IsWatching = given.Has("--auto") || recording != null ? true : side != null || lesson != null ? false : null,
+            View = given.Kind<ECameraMove>("--view"), Notes = given.Has("--notes"), Size = given.Size(),
+            Keys = given.List("--hold"),
+        };
+        return given.IsValid() ? options : null;
+    }
+
+    static MatchSetup ReadSetup(CommandLine given, MatchSetup setup, string? side, string? lesson)
+    {
+        int playersPerTeam = given.Number("--men", 0, men => men is 3 or 5 or 11);
+        return setup with
+        {
+            Seed = given.Number("--seed", setup.Seed),
+            Home = given.Squad("--home", setup.Home),
+            Away = given.Squad("--away", setup.Away),
+            Tries = given.Text("--try", name => IsSkill(name) || IsEffect(name)) ?? setup.Tries,
+            UserSide = side == null ? setup.UserSide : side[0] - '0',
+            Define = lesson != null ? FindLesson(lesson)!.ID
+                : playersPerTeam switch { 3 => 3, 5 => 4, 11 => 1, _ => setup.Define },
+            IsTraining = lesson?.StartsWith("Drill", StringComparison.Ordinal) ?? setup.IsTraining,
+        };
+    }
+
+    static Config.MatchDefineDefine? FindLesson(string name) =>
+        GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == name);
+    static bool IsLesson(string name) => FindLesson(name) != null;
+    internal static IEnumerable<string> LessonNames =>
+        GameContent.Instance.Tables.MatchDefine.Select(row => row.RecorderProcess).Where(name => name != "").Distinct();
+
+    /// <summary>Players' skills and techniques.</summary>
+    internal static IEnumerable<string> SkillNames => GameContent.Instance.Tables.PlayerSkillList.Select(row => row.Name)
+        .Concat(GameContent.Instance.Tables.PlayerTechList.Select(row => row.Name));
+    static bool IsSkill(string name) => SkillNames.Contains(name);
+    static bool IsEffect(string name) => File.Exists(Path.Combine(GameContent.FindFolder(), "Effect", name + ".txt"));
+
+    static RecordedMatch? ReadRecording(string file)
+    {
+        try { return RecordedMatch.Read(file); }
+        catch (InvalidDataException fault)
+        {
+            Console.Error.WriteLine(fault.Message);
+            return null;
+        }
+    }
+}
