@@ -58,7 +58,7 @@ public static class GameplayTuning
         var unit = direction.NormalizedOr(default);
         var sector = FixVector3.UnitX.RotateXY(SectorAngle(NearestSector(unit, count), count));
         var blend = unit * (SFix.kOne - bias) + sector * bias;
-        return blend.NormalizedOr(unit) * direction.Magnitude() / 10000;
+        return blend.NormalizedOr(unit).WithLength(direction.Magnitude());
     }
 
     static int CountSectors(int? sectors) =>

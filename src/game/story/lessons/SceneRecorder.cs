@@ -44,7 +44,7 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
     {
         if (match.GetPossessionPlayer() is not { } man || man.GetTeamIndex() != Side) return;
         FixVector3 ball = match.GetBall().CurrentPos().FlattenZ();
-        man.PlaceAndFace(ball + (man.GetPosition() - ball).NormalizedOr(-FixVector3.UnitX) * behindBall / 10000, ball);
+        man.PlaceAndFace(ball + (man.GetPosition() - ball).NormalizedOr(-FixVector3.UnitX).WithLength(behindBall), ball);
         BeginRecord();
     }
 

@@ -144,7 +144,8 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
             if (!opponent.IsOnPitch() || opponent.IsGoalkeeper()) continue;
             FixVector3 offset = opponent.GetPosition() - from;
             long along = FixVector3.Dot(offset, direction);
-            if (along > 0 && along < length && (offset - direction * along / 10000).Magnitude() < metre + along / 7) return true;
+            FixVector3 aside = offset - direction.WithLength(along);
+            if (along > 0 && along < length && aside.Magnitude() < metre + along / 7) return true;
         }
         return false;
     }

@@ -129,7 +129,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         {
             if (!opponent.IsOnPitch()) continue;
             FixVector3 offset = opponent.GetPosition() - from;
-            long along = FixVector3.Dot(offset, direction), aside = (offset - direction * along / 10000).Magnitude();
+            long along = FixVector3.Dot(offset, direction), aside = (offset - direction.WithLength(along)).Magnitude();
             if (along > 0 && along < length && aside < metre + along / 6) return true;
         }
         return false;

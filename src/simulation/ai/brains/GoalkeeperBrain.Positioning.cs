@@ -29,7 +29,7 @@ public sealed partial class GoalkeeperBrain
         long lineLength = Math.Max(workSegment.GetLength() - 5000, 0);
         long advance = SFixMath.ClampLong((long)(SFix.FromInt(lineLength) * fraction), kMinAdvance, goalLine);
         FixVector3 goalEnd = workSegment.GetPoint(1);
-        FixVector3 target = goalEnd + (workSegment.GetPoint(0) - goalEnd).NormalizedOr(default) * advance / 10000;
+        FixVector3 target = goalEnd + (workSegment.GetPoint(0) - goalEnd).NormalizedOr(default).WithLength(advance);
 
         // The goalkeeper need not hurry while he falls back along the bisector.
         FixVector3 position = player.GetPosition();
@@ -114,7 +114,7 @@ public sealed partial class GoalkeeperBrain
         long toGoal = (goal - opponent).Magnitude();
         SFix depth = SFix.FromInt(toGoal) - SFix.FromInt(maxCover) * SFixMath.InverseLerpLong(toGoal, 0, 2 * maxCover);
         long cover = SFixMath.ClampLong((long)depth, 0, match.Defines.pitchHalfWL);
-        FixVector3 point = opponent + (goal - opponent).NormalizedOr(default) * cover / 10000;
+        FixVector3 point = opponent + (goal - opponent).NormalizedOr(default).WithLength(cover);
         MatchPlayer? teammate = DribbleEvaluator.FindNearestTeamPlayer(team, point, false, GetMatchPlayer());
         gap = teammate != null ? (point - GetFuturePosition(teammate, 24)).Magnitude() : kNoCover;
         return cover;

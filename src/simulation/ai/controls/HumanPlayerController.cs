@@ -110,7 +110,7 @@ public sealed partial class HumanPlayerController : PlayerController
     public override SFix GetMoveSpeed()
     {
         ReadStick(out _, out long speed);
-        return SFix.FromInt(speed) / 10000;
+        return speed.ToMetres();
     }
 
     // Stick
@@ -128,8 +128,8 @@ public sealed partial class HumanPlayerController : PlayerController
         if (fade > default(SFix))
         {
             fade = SFix.Pow(fade, SFix.kDotSeven);
-            var motion = heading * Me.GetMoveStateSpeedL() / 10000 * fade * SFix.kHalf
-                + direction * speed / 10000 * (SFix.kOne - fade * SFix.kHalf);
+            var motion = heading.WithLength(Me.GetMoveStateSpeedL()) * fade * SFix.kHalf
+                + direction.WithLength(speed) * (SFix.kOne - fade * SFix.kHalf);
             direction = motion.NormalizedOr(direction);
             speed = motion.Magnitude();
         }

@@ -43,7 +43,7 @@ public partial class PlayerController
         long margin = opponent == match.GetPossessionPlayer() ? kCentreToGoalOnBall : kCentreToGoalOffBall;
         long opponentDistance = SFixMath.ClampLong((goal - opponentAhead).Magnitude() - margin, kMinOpponentDistance,
             match.Defines.pitchHalfWL);
-        FixVector3 centre = opponentAhead + (goal - opponentAhead).NormalizedOr(default) * opponentDistance / 10000;
+        FixVector3 centre = opponentAhead + (goal - opponentAhead).NormalizedOr(default).WithLength(opponentDistance);
 
         long line = team.GetPositioning().GetDefensiveLineX();
         if (centre.x * side > line * side)
@@ -65,11 +65,11 @@ public partial class PlayerController
         FixVector3 markingTarget = target;
         long distance = (centre - target).Magnitude();
         long excess = distance - (opponentDistance - kOpponentGap);
-        if (excess >= 1) markingTarget = target + (centre - target).NormalizedOr(default) * Math.Min(excess, distance) / 10000;
+        if (excess >= 1) markingTarget = target + (centre - target).NormalizedOr(default).WithLength(Math.Min(excess, distance));
 
         FixVector3 markerAhead = me.GetPosition() + me.GetVelocity() * 14 / 100;
         long lag = (centre - markerAhead).Magnitude() - opponentDistance;
-        if (lag >= 1) markingTarget += (goal - markingTarget).NormalizedOr(default) * lag / 10000 * 7 / 10;
+        if (lag >= 1) markingTarget += (goal - markingTarget).NormalizedOr(default).WithLength(lag) * 7 / 10;
 
         if (!team.IsUserTeam()) weight *= GameplayTuning.BiasedUnitFactor(me.GetFatigueScaledAiLevel());
         target = target * (SFix.kOne - weight) + markingTarget * weight;
@@ -81,6 +81,6 @@ public partial class PlayerController
     {
         if (!TryGetImage(evaluator, opponent, out FixVector3 position, out FixVector3 velocity)) return Me.GetPosition();
         FixVector3 toGoal = (ownTeam.OwnGoal - position).NormalizedOr(default);
-        return position + toGoal * 80000 / 10 / 10000 + velocity * 14 / 100 + toGoal * extraDistance / 10000;
+        return position + toGoal * 80000 / 10 / 10000 + velocity * 14 / 100 + toGoal.WithLength(extraDistance);
     }
 }

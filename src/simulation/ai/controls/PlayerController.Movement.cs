@@ -49,7 +49,7 @@ public partial class PlayerController
         SFix speed = moveSpeed;
 
         // The faster he runs, the less he turns towards the ball.
-        long pace = (long)(SFix.Min(speed, me.GetMoveStateVelocity()) * 10000);
+        long pace = SFix.Min(speed, me.GetMoveStateVelocity()).FromMetres();
         SFix turn = SFix.kOne - SFixMath.InverseLerpLong(pace, 17999, 80000) * 3 / 10;
         FixVector3 position = me.GetPosition();
         FixVector3 ball = evaluator.GetPredictedPosition(kLookAheadMs, me).FlattenZ() + me.GetFacing() / 2;

@@ -136,7 +136,7 @@ public abstract partial class PlayerController : PlayerControllerBase
         moveSpeed = ToSpeed(speed);
     }
 
-    protected static SFix ToSpeed(long speed) => SFix.FromInt(speed) / 10000;
+    protected static SFix ToSpeed(long speed) => speed.ToMetres();
 
     /// <summary>Adds a command to stand still and look at the ball, or ahead if the player holds it in his hands.</summary>
     protected void IssueIdleMovement(PlayerCommandList commands)

@@ -30,7 +30,7 @@ public sealed partial class AiPlayerController
                 moveDirection = (ownTeam.OwnGoal - position).NormalizedOr(Me.GetFacing());
                 moveSpeed = GameDefines.kIdleVelocity;
             }
-            else if (match.GetHolder() == null && IsNearControlledOpponent((long)(GetPressDistance() * 10000)))
+            else if (match.GetHolder() == null && IsNearControlledOpponent(GetPressDistance().FromMetres()))
             {
                 sprint = press = ShouldPressControlled();
                 MoveGoalSide(opponentTeam.GetControlledPlayer());

@@ -38,7 +38,7 @@ public sealed partial class AiPlayerController
         const long beyondPost = 75000;
         if (lastActionType != PlayerActionType.Shot)
         {
-            long offset = (long)(match.Random.RandomFixRange(-5, 5) * 10000);
+            long offset = match.Random.RandomFixRange(-5, 5).FromMetres();
             lastActionType = PlayerActionType.Shot;
             lastActionTarget = ownTeam.AttackedGoal.WithY(offset + beyondPost * SFixMath.SignLong(offset));
         }
@@ -86,7 +86,7 @@ public sealed partial class AiPlayerController
     {
         var toTarget = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
         kick.aimDirection = toTarget.NormalizedOr(Me.GetFacing());
-        kick.power = SFix.FromInt(toTarget.Magnitude()) / 10000 / DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
+        kick.power = toTarget.Magnitude().ToMetres() / DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }
 

@@ -49,7 +49,7 @@ public sealed partial class AiPlayerController
         var position = Me.GetPosition();
         long ahead = ownTeam.GetAttackDirection(), goalX = goal.x + ahead * behindLine;
         SFix inaccuracy = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
-        if (inaccuracy > SFix.kZero) y += (long)(match.Random.Random(-inaccuracy, inaccuracy) * 10000);
+        if (inaccuracy > SFix.kZero) y += match.Random.Random(-inaccuracy, inaccuracy).FromMetres();
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(GetAttackVector());
         // Compensates for his own movement, which the ball keeps.
         var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());

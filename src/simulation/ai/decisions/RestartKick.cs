@@ -97,5 +97,5 @@ readonly struct RestartKickChooser(MatchPlayer taker)
     SFix RandomFraction() => match.Random.Random(SFix.kZero, SFix.kOne);
     long RandomBetween(long min, long max) => match.Random.RandomLong(min, max);
     /// <summary>A random offset of up to `max` metres to either side.</summary>
-    long RandomOffset(int max) => (long)(match.Random.RandomFixRange(-max, max) * 10000);
+    long RandomOffset(int max) => match.Random.RandomFixRange(-max, max).FromMetres();
 }

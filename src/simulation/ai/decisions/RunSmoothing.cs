@@ -67,7 +67,7 @@ public struct RunSmoothing
         var toHolder = holder.GetPosition() - me.GetPosition();
         if (toHolder.SqrMagnitude() > range * range) return toTarget;
         var holderDirection = toHolder.NormalizedOr(default);
-        return toTarget - holderDirection * Math.Max(FixVector3.Dot(toTarget, holderDirection), 0) / 10000;
+        return toTarget - holderDirection.WithLength(Math.Max(FixVector3.Dot(toTarget, holderDirection), 0));
     }
 
     /// <summary>Returns how far a player steps aside: away from a teammate in the same position, and to arm's length from an
@@ -82,7 +82,7 @@ public struct RunSmoothing
         return opponent == null ? aside : aside + KeepAway(position - opponent.GetPosition(), armsLength);
 
         static FixVector3 KeepAway(FixVector3 offset, long distance) =>
-            offset.SqrMagnitude() < distance * distance ? offset.NormalizedOr(default) * minSpacing / 10000 : default;
+            offset.SqrMagnitude() < distance * distance ? offset.NormalizedOr(default).WithLength(minSpacing) : default;
     }
 
     /// <summary>Returns a speed that fits the current gait if `speed` is only slightly too low or too high for it. Small changes

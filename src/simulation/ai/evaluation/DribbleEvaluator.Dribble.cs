@@ -29,7 +29,7 @@ public static partial class DribbleEvaluator
             SFix strength = SFix.kOne;
             if (source.falloff == InfluenceFalloff.Variable)
             {
-                strength = SFix.Clamp(SFix.kOne - SFix.FromInt(distance) / 10000 / source.radius, SFix.kZero, SFix.kOne);
+                strength = SFix.Clamp(SFix.kOne - distance.ToMetres() / source.radius, SFix.kZero, SFix.kOne);
                 if (strength == SFix.kZero) continue;
                 if (source.exponent != SFix.kOne) strength = SFix.Pow(strength, source.exponent);
                 if (strength == SFix.kZero) continue;
@@ -111,7 +111,7 @@ public static partial class DribbleEvaluator
             && clip.clockMark > now && clip.clockMark < now + ms)
         {
             var run = clip.endVelocity.FlattenZ();
-            var touchVelocity = run + run.NormalizedOr(dribbler.GetFacing()) * kTouchSpeed / 10000;
+            var touchVelocity = run + run.NormalizedOr(dribbler.GetFacing()).WithLength(kTouchSpeed);
             foreseen = ball.PredictL((int)(clip.clockMark - now)) + touchVelocity * (long)(now + ms - clip.clockMark) / 1000;
         }
         SFix skill = SFix.Clamp(SFix.kDotThree + tackler.GetStat(PlayerProperty.TechSlidingTackle) * SFix.kHalf, 0, 1);

@@ -84,7 +84,7 @@ public static partial class DribbleEvaluator
         }
         long topSpeed = player.GetTopSpeedL();
         long needed = (long)(SFix.FromInt(topSpeed) * factor * arrival / time);
-        SFix speed = SFix.FromInt(SFixMath.ClampLong(needed, 0, topSpeed)) / 10000;
+        SFix speed = SFixMath.ClampLong(needed, 0, topSpeed).ToMetres();
         return time <= smoothFromMs ? speed : speed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
     }
 
@@ -139,7 +139,7 @@ public static partial class DribbleEvaluator
         // nearest to the runner.
         SFix ScoreRun(FixVector3 direction, FixVector3 point)
         {
-            var run = direction * GameplayTuning.GetRunSpeed(FixVector3.Distance(point, position), topSpeed) / 10000;
+            var run = direction.WithLength(GameplayTuning.GetRunSpeed(FixVector3.Distance(point, position), topSpeed));
             long speedFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(aim, run), 0, topSpeed);
             SFix turn = SFix.Abs(desired.AngleTo(run.NormalizedOr(desired)));
             SFix turnFit = SFix.kOne - SFixMath.InverseLerp(turn, SFix.kZero, SFix.kPiOver2);
@@ -185,7 +185,7 @@ public static partial class DribbleEvaluator
         SFix speedFactor = SFix.kDotSeven
             + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
         SFix speed =
-            SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * speedFactor)) / 10000;
+            ((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * speedFactor)).ToMetres();
         if (speed >= GameDefines.kDribbleVelocity)
         {
             // Moves the speed closer to the usual one of a gait.

@@ -39,7 +39,7 @@ public static partial class DribbleEvaluator
         var lane = match.Scratch.lane;
         lane.SetPoint(0, ball);
         lane.SetPoint(1, end);
-        long threshold = FixVector3.Distance(end, receiverPoint) - (long)(margin * 10000);
+        long threshold = FixVector3.Distance(end, receiverPoint) - margin.FromMetres();
         SFix risk = default;
         foreach (var opponent in opponents)
         {

@@ -141,7 +141,7 @@ public static partial class DribbleEvaluator
         foreach (var player in passer.GetTeam().GetPlayers())
         {
             if (player == passer || !player.IsOnPitch()) continue;
-            SFix away = SFix.FromInt(FixVector3.Distance(origin, player.GetPosition())) / 10000;
+            SFix away = FixVector3.Distance(origin, player.GetPosition()).ToMetres();
             SFix time = SFix.Pow(SFix.Clamp(SFix.kDotTwo + away / 35, SFix.kZero, SFix.kOne), SFix.kDotSix) * SFix.kHalf;
             var point = player.GetPosition() + player.GetVelocity() * time;
             SFix score = hasSpot ? SFix.FromInt(FixVector3.Distance(point, spot)) / 1000
@@ -212,7 +212,7 @@ public static partial class DribbleEvaluator
         var position = receiver.GetPosition();
         long distance = FixVector3.Distance(position, origin);
         SFix ballSpeed = (SFix.kHalf + SFix.kHalf * SFixMath.InverseLerpLong(distance, 50000, 300000)) * fastPass;
-        SFix flight = SFix.FromInt(distance) / 10000 / ballSpeed + SFix.kDot01 * 5;
+        SFix flight = distance.ToMetres() / ballSpeed + SFix.kDot01 * 5;
 
         // He keeps the movement of his current clip until it ends.
         var playback = receiver.GetPlayback();
@@ -223,7 +223,7 @@ public static partial class DribbleEvaluator
         if (FixVector3.Dot(direction, receiver.GetStateVectorC()) < 0) speed /= 2;
         speed = Math.Min(speed, maxSpeed);
 
-        var velocity = direction * speed / 10000;
+        var velocity = direction.WithLength(speed);
         var target = position + (speed < 1 ? direction * SFix.kDotThree : velocity * lead);
         if (run > 0)
         {

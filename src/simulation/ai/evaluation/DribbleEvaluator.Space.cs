@@ -74,11 +74,11 @@ public static partial class DribbleEvaluator
         SFix time, bool includeKeeper)
     {
         SFix runTime = SFix.Clamp(time - SFix.kDotTwo, SFix.kZero, 1000);
-        long maxDistance = (long)(radius * 10000);
+        long maxDistance = radius.FromMetres();
         // Players further away do not get within the radius. Most players are.
         const long margin = 100;
         long far = maxDistance + (long)(runTime * 80000) + margin;
-        SFix outside = SFix.kOne - SFix.FromInt(maxDistance) / 10000 / radius;
+        SFix outside = SFix.kOne - maxDistance.ToMetres() / radius;
         SFix sum = default;
         for (int i = 0; i < evaluator.PlayerCount; i++)
         {
@@ -92,7 +92,7 @@ public static partial class DribbleEvaluator
             var toPoint = point - (image.Position + image.Velocity * SFix.kDotTwo);
             var run = toPoint.NormalizedOr(default) * 8 * runTime;
             long left = run.SqrMagnitude() >= toPoint.SqrMagnitude() ? 0 : (toPoint - run).Magnitude();
-            sum += SFix.kOne - SFix.FromInt(Math.Min(left, maxDistance)) / 10000 / radius;
+            sum += SFix.kOne - Math.Min(left, maxDistance).ToMetres() / radius;
         }
         return SFix.kOne - SFixMath.InverseLerp(sum, SFix.kZero, opennessNormaliser);
     }

@@ -105,7 +105,7 @@ public static partial class DribbleEvaluator
             return false;
         var velocity = player.GetVelocity();
         var feet = position + velocity / 20 + player.GetFacing() / 10;
-        SFix speed = SFix.FromInt(player.GetPlayback().endVelocity.Magnitude()) / 10000;
+        SFix speed = player.GetPlayback().endVelocity.Magnitude().ToMetres();
         long reach = AnimationLibrary.GetSpeedClassA(speed) == Gait.Sprint ? 15000 : 10000;
         if (FixVector3.Distance(now.FlattenZ(), feet) > reach) return false;
         var ballVelocity = (ball.PredictL(10) - now) * 100;

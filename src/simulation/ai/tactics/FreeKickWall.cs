@@ -28,7 +28,7 @@ readonly struct FreeKickWall(MatchTeam team)
         for (int i = 0; i < players.Count; i++)
         {
             if (players[i].IsGoalkeeper()) continue;
-            var playerDirection = (direction + aside * ((1 - i) * shoulder) / 10000).NormalizedOr(default);
+            var playerDirection = (direction + aside.WithLength((1 - i) * shoulder)).NormalizedOr(default);
             players[i].PlaceAndFace(ball + playerDirection * kDistance, ball);
         }
     }
@@ -77,7 +77,7 @@ readonly struct FreeKickWall(MatchTeam team)
         var restart = match.GetReferee().GetRestartState();
         if (restart.kind != SetPieceType.FreeKick || restart.takerSide == team.GetIndex()) return false;
         FixVector3 toGoal = team.OwnGoal - restart.position, toPlayer = player.GetPosition() - restart.position;
-        return toGoal.Magnitude() < kMaxBallDistance && Math.Abs(toPlayer.Magnitude() - (long)(kDistance * 10000)) < beside
+        return toGoal.Magnitude() < kMaxBallDistance && Math.Abs(toPlayer.Magnitude() - kDistance.FromMetres()) < beside
             && SFix.Abs(toPlayer.AngleTo(toGoal)) < aside;
     }
 }

@@ -27,7 +27,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
         const long circle = 98000, offLine = 5000, aside = 30000;
         var slot = FixVector3.FromSVector3(player.GetFormationEntry().position);
         var position = FixVector3.Scale(slot, new(-side * halfLength * 5 / 10, -side * halfWidth * (awarded ? 9 : 6) / 10, 0));
-        long y = position.y + (long)(match.Random.RandomFixRange(-2, 2) * 10000);
+        long y = position.y + match.Random.RandomFixRange(-2, 2).FromMetres();
         // On a small pitch all players have central positions, and two of them could end up in the same one.
         if (match.Options.IsSmallPitch) y += player.GetPlayerIndex() % 2 == 0 ? aside : -aside;
         long depth = Math.Max((position.x / 2 + halfLength / 5 * side) * side, offLine);

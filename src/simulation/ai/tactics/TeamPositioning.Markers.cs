@@ -42,8 +42,8 @@ public sealed partial class TeamPositioning
         long half = SFixMath.ClampLong(FixVector3.Distance(goal, from), 40000, 140000);
         var home = (goal - from).NormalizedOr(new(side * 10000, 0, 0));
         var middle = from + -home / 2;
-        coveringLine.SetPoint(0, middle + home.RotateXY(-SFix.kPiOver2) * half / 10000);
-        coveringLine.SetPoint(1, middle + home.RotateXY(SFix.kPiOver2) * half / 10000);
+        coveringLine.SetPoint(0, middle + home.RotateXY(-SFix.kPiOver2).WithLength(half));
+        coveringLine.SetPoint(1, middle + home.RotateXY(SFix.kPiOver2).WithLength(half));
 
         bool isInFront = coveringLine.IsLeftOf(to);
         long distance = coveringLine.DistanceToPoint(to, out SFix along);

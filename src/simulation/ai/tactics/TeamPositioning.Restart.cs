@@ -117,7 +117,7 @@ public sealed partial class TeamPositioning
             var position = player.GetPosition();
             var away = position - ball;
             if (away.Magnitude() >= distance) continue;
-            var target = position + away.NormalizedOr(default) * distance / 10000;
+            var target = position + away.NormalizedOr(default).WithLength(distance);
             player.PlaceAndFace(target.WithX(SFixMath.ClampLong(target.x, -HalfLength, HalfLength)), ball);
         }
     }

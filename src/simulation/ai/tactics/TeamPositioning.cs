@@ -94,8 +94,8 @@ public sealed partial class TeamPositioning : Undoable
         const long margin = 40000, goalArea = 60000;
         const int ahead = 700;
         long side = DefendedSide, end = HalfLength;
-        long highest = (long)((30 + 20 * urgency) * 10000);
-        long gap = (long)((20 + 10 * (SFix.kOne - urgency)) * Patience * 10000);
+        long highest = (30 + 20 * urgency).FromMetres();
+        long gap = ((20 + 10 * (SFix.kOne - urgency)) * Patience).FromMetres();
 
         var ball = match.GetBall();
         long ballDepth = ball.PredictL(0).x * side;

@@ -21,7 +21,7 @@ public partial class HumanoidBase
         motion.velocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
             motion.pushVelocity * SFix.kHalf;
         long speed = motion.velocity.Magnitude();
-        motion.speed = SFix.FromInt(speed) / 10000;
+        motion.speed = speed.ToMetres();
         motion.gait = AnimationLibrary.GetSpeedClassA(motion.speed);
 
         var bodyFacing = FixVector3.NegUnitY.RotateXYRaw(

@@ -33,8 +33,8 @@ public sealed partial class MatchHumanoid
         var velocity = GetEndVelocity(currentAnim.positions);
         CalculatePredictedSituation(out var end, out SFix heading);
         var ball = PredictBall((uint)meeting);
-        var offset = BallBodyContact.GetDribbleBallOffset(SFix.FromInt(velocity.Magnitude()) / 10000, clip.GetEndFacingOffset(),
-            SFix.FromInt(ball.z) / 10000);
+        var offset = BallBodyContact.GetDribbleBallOffset(velocity.Magnitude().ToMetres(), clip.GetEndFacingOffset(),
+            ball.z.ToMetres());
         var target = end + FixVector3.FromSVector3(offset).RotateXY(heading);
         ball = ball.FlattenZ();
 
@@ -65,7 +65,7 @@ public sealed partial class MatchHumanoid
         if (endsMoving) speed = SFix.Min(speed, clip.GetEndSpeed() / 10);
         long limit = (long)(speed * clip.EffectiveFrameCount * 100);
         correction = correction.ClampedMagnitude(limit);
-        return correction.NormalizedOr(default) * Math.Max(0, correction.Magnitude() - deadZone) / 10000;
+        return correction.NormalizedOr(default).WithLength(Math.Max(0, correction.Magnitude() - deadZone));
     }
 
     /// <summary>Steers a sliding tackle towards the predicted position of the ball until the touch.</summary>

@@ -29,8 +29,8 @@ public sealed partial class AnimClip
     /// <summary>Rounded to the speed of one of the four gaits.</summary>
     public long GetStartSpeedRaw() => Summary.startSpeedRaw;
     public long GetEndSpeedRaw() => Summary.endSpeedRaw;
-    public SFix GetStartSpeed() => SFix.FromInt(Summary.startSpeedRaw) / 10000;
-    public SFix GetEndSpeed() => SFix.FromInt(Summary.endSpeedRaw) / 10000;
+    public SFix GetStartSpeed() => Summary.startSpeedRaw.ToMetres();
+    public SFix GetEndSpeed() => Summary.endSpeedRaw.ToMetres();
     public FixVector3 GetRootDisplacement() => Summary.rootDisplacement;
 
     // Angles are relative to straight ahead, positive to the left.

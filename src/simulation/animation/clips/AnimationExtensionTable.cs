@@ -46,7 +46,7 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         {
             if (!int.TryParse(items[group], NumberStyles.Integer, CultureInfo.InvariantCulture, out int frame))
                 MatchDebugLog.Log("wrong animation extension key: " + items[group]);
-            var position = FixVector3.FromSFix(
+            var position = FixVector3.FromMetres(
                 Coordinate(items, group + 1), Coordinate(items, group + 2), Coordinate(items, group + 3));
             SetKey(frame, FixQuaternion.identity, position, default);
         }

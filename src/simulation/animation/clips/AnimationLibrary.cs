@@ -77,7 +77,7 @@ public sealed partial class AnimationLibrary
             foreach (int turn in turns)
             {
                 SFix angle = SFix.kPi / 180 * turn;
-                FixVector3 velocity = FixVector3.NegUnitY.RotateXY(angle) * GetGaitTableValue(gait) / 10000;
+                FixVector3 velocity = FixVector3.NegUnitY.RotateXY(angle).WithLength(GetGaitTableValue(gait));
                 classes.Add(new(classes.Count, velocity, gait, angle));
             }
         return [.. classes];

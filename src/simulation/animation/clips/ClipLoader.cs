@@ -189,7 +189,7 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
 
     static int ClassifyEndVelocity(FixVector3 endVelocity)
     {
-        FixVector3 velocity = endVelocity.NormalizedOr(default) * AnimationLibrary.SnapSpeed(endVelocity.Magnitude()) / 10000;
+        FixVector3 velocity = endVelocity.NormalizedOr(default).WithLength(AnimationLibrary.SnapSpeed(endVelocity.Magnitude()));
         int best = 0;
         long nearest = long.MaxValue;
         foreach (AnimVelocityClass entry in AnimationLibrary.VelocityClasses)

@@ -68,7 +68,7 @@ sealed class ClipParser(AnimClip clip, List<string>? warnings)
                 if (SFix.Abs(values[i]) > maxValue)
                     throw new FormatException($"Track \"{track}\", frame {frame}: {text} is too large.");
             }
-            FixVector3 position = valueCount == 3 ? FixVector3.FromSFix(values[0], values[1], values[2]) : default;
+            FixVector3 position = valueCount == 3 ? FixVector3.FromMetres(values[0], values[1], values[2]) : default;
             FixQuaternion rotation = valueCount == 4
                 ? FixQuaternion.FromSFix(values[0], values[1], values[2], values[3]).Normalized()
                 : FixQuaternion.identity;

@@ -123,7 +123,7 @@ sealed class TemplateTransition
     /// <summary>Leans the body into a change of velocity, most strongly halfway through.</summary>
     static FixQuaternion Lean(FixVector3 lean, SFix progress)
     {
-        SFix angle = SFix.FromInt(lean.Magnitude()) / 10000 * leanPerSpeed
+        SFix angle = lean.Magnitude().ToMetres() * leanPerSpeed
             * (SFix.kHalf + SFix.kHalf * SFix.Sin(progress * SFix.kPi));
         return FixQuaternion.SetAngleAxis(angle, SVector3.SV010.GetRotated2D(lean.NormalizedOr(default).HeadingAngle()));
     }

@@ -13,7 +13,7 @@ sealed partial class BallStriker
             DribbleEvaluator.EvaluatePassTarget(footballer, command.specialMoves, action, kick, kick.receiver, false);
         FixVector3 velocity = ComputePass(kick, action, ballNow, out SFix curl);
         // Backspin grows with the speed, up to 15 m/s.
-        SFix backSpin = SFix.Clamp((SFix)velocity.Magnitude() / 10000, 0, 15)
+        SFix backSpin = SFix.Clamp(velocity.Magnitude().ToMetres(), 0, 15)
             * (action == PlayerActionType.HighPass ? new SFix(-5, 10) : new SFix(-4, 10));
         FixVector3 direction = velocity.NormalizedOr(FixVector3.Zero);
         SFix spinX = backSpin * direction.y / 10000, spinY = backSpin * direction.x / 10000;
@@ -92,7 +92,7 @@ sealed partial class BallStriker
         curl = velocity.AngleTo(motion.facing) / SFix.kPi;
         if (SFix.Abs(curl) > SFix.kHalf) curl = (1 - SFix.Abs(curl)) * SFixMath.Sign(curl);
         if (action == PlayerActionType.HighPass) curl *= SFix.kDotTwo;
-        SFix hard = SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 0, 70);
+        SFix hard = SFixMath.InverseLerp(velocity.Magnitude().ToMetres(), 0, 70);
         return velocity.RotateXY(curl * (SFix.kDotFour + SFix.kDotSix * hard));
 
         static FixVector3 Damp(FixVector3 v, SFix factor) => (v * factor).WithZ((long)((SFix)v.z * factor * SFix.kDotThree));
@@ -127,7 +127,7 @@ sealed partial class BallStriker
         velocity *= SFix.kOne - SFix.kDotThree * distance;
         SFix rise = match.GetBall().GetMovement().z * height * SFix.kHalf + height;
         SFix chance = difficulty * 5 * match.Random.Random(SFix.kDotTwo, SFix.kOne);
-        return velocity.WithZ(velocity.z + (long)(distance * 15000) + (long)(rise * 10000) + (long)(chance * 10000));
+        return velocity.WithZ(velocity.z + (long)(distance * 15000) + rise.FromMetres() + chance.FromMetres());
     }
 
     /// <summary>Limits the speed of a kick, depending on the clip and on recent pushes. Part of the excess turns into
@@ -139,13 +139,13 @@ sealed partial class BallStriker
         SFix cap = action is PlayerActionType.HighPass or PlayerActionType.CrossPass ? 42 : 30;
         cap *= SFix.kDotSeven * currentAnim.anim.Info.MaxKickPower + SFix.kDotThree;
         // A push of 0.1 m costs a quarter.
-        SFix push = SFix.FromInt(body.GetImpulseMagnitude()) / 10000;
+        SFix push = body.GetImpulseMagnitude().ToMetres();
         cap *= SFix.kOne - SFix.Clamp(new SFix(25, 10) * push, SFix.kZero, SFix.kOneFourth);
         cap += SFix.kDotThree * match.GetBall().GetMovement().GetLength();
 
         long speed = velocity.Magnitude();
-        if ((long)(cap * 10000) >= speed) return velocity;
-        SFix excess = SFix.FromInt(speed) / 10000 - cap;
+        if (cap.FromMetres() >= speed) return velocity;
+        SFix excess = speed.ToMetres() - cap;
         velocity = velocity.NormalizedOr(default) * cap;
         // A quarter of the excess, up to 2.5 m/s.
         return velocity.WithZ(velocity.z + (long)(SFix.Clamp(excess, SFix.kZero, 10) * 2500));

@@ -227,7 +227,7 @@ sealed partial class BallStriker(MatchHumanoid body)
     /// <summary>The lower `exponent`, the louder soft kicks are. `b` and `c`: see `MatchSignalKind`.</summary>
     void PlaySound(MatchSignalKind sound, FixVector3 velocity, float exponent, long b = 0, long c = 0)
     {
-        float speed = (float)SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40);
+        float speed = (float)SFixMath.InverseLerp(velocity.Magnitude().ToMetres(), 4, 40);
         long volume = (long)(MatchHumanoidHelper.FastPow(speed, exponent) * 100 + 0.5f);
         match.Signals.Send(new(sound, team.GetIndex(), footballer.GetPlayerIndex(), A: volume, B: b, C: c));
     }

@@ -31,7 +31,7 @@ sealed partial class ContactPlanner
             FixVector3 root = clip.GetClipPoints()[frame];
             FixVector3 limb = point - root;
             FixVector3 contactPoint = root * pace + limb;
-            contactPoint = contactPoint.WithZ((long)((SFix)contactPoint.z / 10000 * tallness * 10000));
+            contactPoint = contactPoint.WithZ((contactPoint.z.ToMetres() * tallness).FromMetres());
 
             var contact = new ContactCandidate
             {
@@ -86,7 +86,7 @@ sealed partial class ContactPlanner
     {
         if (clip.HasTag(ClipTags.Header) && contact.z - ball.z > 2000) return false;
         if (match.GetHolder() == footballer) return true;
-        SFix ballHeight = (SFix)ball.z / 10000, contactHeight = (SFix)contact.z / 10000;
+        SFix ballHeight = ball.z.ToMetres(), contactHeight = contact.z.ToMetres();
         SFix gap = SFix.Abs(ballHeight - contactHeight);
         gap *= 1 - SFix.Clamp((contactHeight - new SFix(11, 100)) * SFix.kDotThree, 0, SFix.kDotTwo);
         gap *= 1 - SFix.Clamp((ballHeight - new SFix(11, 100)) * SFix.kDotFour, 0, SFix.kDotThree);
@@ -103,7 +103,7 @@ sealed partial class ContactPlanner
         if (travel != FixVector3.Zero)
         {
             long clipSpeed = HumanoidBase.GetPathVelocity(clipPoints, entry, 1).Magnitude();
-            long bodySpeed = (long)(motion.speed * 10000);
+            long bodySpeed = motion.speed.FromMetres();
             int frames = (int)(Math.Min(9, clip.Info.contactFrame - entry) * footballer.GetInverseAgilityFactor());
             travel = travel.Extend((bodySpeed - clipSpeed) * frames * 2 / 300);
         }

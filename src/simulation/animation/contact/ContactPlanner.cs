@@ -68,14 +68,14 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
         if (match.GetBall().GetMovement().GetLength() > 2) return true;
 
         FixVector3 run = body.ToPitchFrame(clip.GetEndVelocity()) * SFix.kDotThree + motion.velocity * SFix.kDotSeven;
-        SFix runSpeed = (SFix)run.Magnitude() / 10000;
-        SFix expectedSpeed = SFix.kDotEight * ((SFix)motion.velocity.Magnitude() / 10000) + SFix.kDotTwo * runSpeed;
+        SFix runSpeed = run.Magnitude().ToMetres();
+        SFix expectedSpeed = SFix.kDotEight * motion.velocity.Magnitude().ToMetres() + SFix.kDotTwo * runSpeed;
         run = run.NormalizedOr(motion.facing) * expectedSpeed;
         FixVector3 ball = (PredictBall(250).FlattenZ() - PredictBall(240).FlattenZ()) * 100;
 
         if (SFix.Abs(clip.GetEndMoveDirection()) > new SFix(125, 1000) * SFix.kPi) return true;
-        if ((SFix)(run - ball).Magnitude() / 10000 >= 2) return true;
-        SFix difference = (SFix)(run.Magnitude() - ball.Magnitude()) / 10000;
+        if ((run - ball).Magnitude().ToMetres() >= 2) return true;
+        SFix difference = (run.Magnitude() - ball.Magnitude()).ToMetres();
         return difference < new SFix(-14, 10) || difference >= SFix.kDotSeven;
     }
 
@@ -302,7 +302,7 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
         if (!MatchHumanoid.ContactCorrectionOn || request.action == PlayerActionType.Deflect || ballHeight > 14999) return offset;
         if (match.GetHolder() == footballer) return default;
 
-        SFix miss = (SFix)offset.Magnitude() / 10000;
+        SFix miss = offset.Magnitude().ToMetres();
         SFix damping = contactCorrectionDamping;
         if (request.action != PlayerActionType.BallControl) damping *= SFix.kDotEight;
         if (ballHeight > 5000) damping *= SFix.kDotSeven;

@@ -60,8 +60,8 @@ sealed class ContactReach(MatchPlayer footballer)
 
     static FixVector3 IdealBallOffset(FixVector3 rootVelocity, SFix yaw, long ballHeight)
     {
-        SFix speed = (SFix)rootVelocity.Magnitude() / 10000;
-        FixVector3 offset = FixVector3.FromSVector3(BallBodyContact.GetDribbleBallOffset(speed, yaw, (SFix)ballHeight / 10000));
+        SFix speed = rootVelocity.Magnitude().ToMetres();
+        FixVector3 offset = FixVector3.FromSVector3(BallBodyContact.GetDribbleBallOffset(speed, yaw, ballHeight.ToMetres()));
         if (AnimationLibrary.GetSpeedClassA(speed) == Gait.Idle) return offset;
         SFix heading = AnimClip.ToHeading(rootVelocity.NormalizedOr(FixVector3.NegUnitY).HeadingAngle(), true);
         return offset.RotateXY(heading);
@@ -125,7 +125,7 @@ sealed class ContactReach(MatchPlayer footballer)
         if (clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.BallControl) && !clip.HasTag(ClipTags.Straight))
             radius *= new SFix(23, 10);
         if (command.actionType == PlayerActionType.BallControl && clip.HasTag(ClipTags.StraightFar)) radius *= SFix.kHalf;
-        if (FixVector3.Distance(ball, contact + GetLag(moment)) <= (long)(radius * 10000)) return ContactOutcome.Reached;
+        if (FixVector3.Distance(ball, contact + GetLag(moment)) <= radius.FromMetres()) return ContactOutcome.Reached;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol
             && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.HasTag(ClipTags.Close)
@@ -156,10 +156,10 @@ sealed class ContactReach(MatchPlayer footballer)
     {
         FixVector3 point = contact + ballVelocity.NormalizedOr(FixVector3.Zero) / 10;
         SFix nearBall = 1 - SFixMath.SineEaseBlend(
-            SFixMath.InverseLerp((SFix)FixVector3.Distance(point, ball) / 10000, 0, SFix.kDotSeven), SFix.kDotSeven);
+            SFixMath.InverseLerp(FixVector3.Distance(point, ball).ToMetres(), 0, SFix.kDotSeven), SFix.kDotSeven);
         SFix nearIdeal = 1 - SFixMath.SineEaseBlend(
-            SFixMath.InverseLerp((SFix)FixVector3.Distance(point, ideal) / 10000, 0, SFix.kDotSeven), SFix.kDotFour);
-        SFix meanSpeed = (SFix)((moment.entryVelocity + moment.contactVelocity).Magnitude() / 2) / 10000;
+            SFixMath.InverseLerp(FixVector3.Distance(point, ideal).ToMetres(), 0, SFix.kDotSeven), SFix.kDotFour);
+        SFix meanSpeed = ((moment.entryVelocity + moment.contactVelocity).Magnitude() / 2).ToMetres();
         SFix slowness = 1 - SFixMath.InverseLerp(meanSpeed, GameDefines.kIdleVelocity, GameDefines.kSprintVelocity);
         return reach * (1 + nearBall + SFix.kDotSix * nearIdeal + SFix.kDotEight * nearBall * nearIdeal + slowness);
     }
@@ -171,7 +171,7 @@ sealed class ContactReach(MatchPlayer footballer)
     {
         const long farAway = 20000;
         FixVector3 run = moment.entryVelocity;
-        bool stands = AnimationLibrary.GetSpeedClassA((SFix)run.Magnitude() / 10000) == Gait.Idle;
+        bool stands = AnimationLibrary.GetSpeedClassA(run.Magnitude().ToMetres()) == Gait.Idle;
         FixVector3 course = stands ? FixVector3.NegUnitY.RotateXY(moment.endHeading) : run.NormalizedOr(FixVector3.NegUnitY);
         if (SFixMath.SignLong(GroundCross(course, ball)) != SFixMath.SignLong(GroundCross(course, hands)))
             return ContactOutcome.OutOfReach;

@@ -61,13 +61,13 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
         endDirectionCriterion.desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
 
         // A sharp turn at full speed costs up to 90% of it.
-        var current = FixVector3.FromSFix(SFix.kZero, -motion.speed, SFix.kZero);
+        var current = FixVector3.FromMetres(SFix.kZero, -motion.speed, SFix.kZero);
         var target = (direction * AnimationLibrary.GetGaitVelocityKey(desiredGait)).NormalizedOr(current);
         SFix turn = SFix.Abs(target.AngleTo(current));
         SFix sharpness = SFix.Sin(turn - SFix.kPiOver2) / 2 + SFix.kHalf;
         SFix pace = SFix.Clamp(SFix.FromRaw(current.Magnitude() * SFix.kOneRaw / 75000), SFix.kZero, SFix.kOne);
         long loss = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
-        endOffsetCriterion.expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(desiredGait) / 10000
+        endOffsetCriterion.expectedEndOffset = direction.WithLength(AnimationLibrary.GetGaitTableValue(desiredGait))
             * (10000 - loss) / 10000;
     }
 

@@ -266,7 +266,7 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
     public void BuildBoostedPath(AnimClip clip, int entry)
     {
         List<FixVector3> clipPoints = clip.GetClipPoints();
-        long extraSpeed = (long)(motion.speed * 10000) - HumanoidBase.GetPathVelocity(clipPoints, entry, 1).Magnitude();
+        long extraSpeed = motion.speed.FromMetres() - HumanoidBase.GetPathVelocity(clipPoints, entry, 1).Magnitude();
         int fade = Math.Min(9, clip.Info.contactFrame - entry);
         SFix slope = SFix.FromInt(-extraSpeed) / (fade * fade);
         SFix pace = GetStepLengthFactor();

@@ -29,16 +29,16 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         this.z = z;
     }
 
-    /// <summary>Truncates numbers that already count ten-thousandths. For metres use `FromSFix`.</summary>
+    /// <summary>Truncates numbers that already count ten-thousandths. For metres use `FromMetres`.</summary>
     public FixVector3(SFix x, SFix y, SFix z) : this((long)x, (long)y, (long)z) { }
 
     public static FixVector3 CreateUniform(long value) => new(value, value, value);
 
     /// <summary>Converts metres to ten-thousandths.</summary>
-    public static FixVector3 FromSFix(SFix x, SFix y, SFix z) =>
+    public static FixVector3 FromMetres(SFix x, SFix y, SFix z) =>
         new(x.rawValue * One10000 / SFix.kOneRaw, y.rawValue * One10000 / SFix.kOneRaw, z.rawValue * One10000 / SFix.kOneRaw);
 
-    public static FixVector3 FromSVector3(SVector3 vector) => FromSFix(vector.x, vector.y, vector.z);
+    public static FixVector3 FromSVector3(SVector3 vector) => FromMetres(vector.x, vector.y, vector.z);
 
     public static FixVector3 FromSceneVector(Float3 vector) =>
         new((long)(vector.X * 10000f), (long)(vector.Z * 10000f), (long)(vector.Y * 10000f));
@@ -131,7 +131,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
             MatchDebugLog.Log("Trying to nomalize 0 vector");
             return this;
         }
-        return Scaled(SFixMath.Div(length * One10000, Magnitude()));
+        return this * SFixMath.Div(length * One10000, Magnitude()) / One10000;
     }
 
     /// <summary>The same direction, `amount` longer.</summary>
@@ -140,7 +140,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public FixVector3 ClampedMagnitude(long max)
     {
         long length = Magnitude();
-        return length <= max ? this : NormalizedBy(length).Scaled(max);
+        return length <= max ? this : NormalizedBy(length).WithLength(max);
     }
 
     /// <summary>Moves this point towards `deviant` until they are at most `maxDeviation` apart.</summary>
@@ -149,11 +149,11 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         FixVector3 difference = deviant - this;
         if (difference.SqrMagnitude() <= maxDeviation * maxDeviation) return this;
         long excess = difference.Magnitude() - maxDeviation;
-        return excess > 0 ? this + difference.Normalized().Scaled(excess) : this;
+        return excess > 0 ? this + difference.Normalized().WithLength(excess) : this;
     }
 
-    /// <summary>Multiplies each component by factor / 10000.</summary>
-    FixVector3 Scaled(long factor) => new(x * factor / One10000, y * factor / One10000, z * factor / One10000);
+    /// <summary>Scales this unit vector to a length.</summary>
+    public FixVector3 WithLength(long length) => new(x * length / One10000, y * length / One10000, z * length / One10000);
 
     /// <summary>Direction on the ground in radians, from 0 to a full turn.</summary>
     public SFix HeadingAngle()

@@ -18,7 +18,7 @@ public sealed partial class Ball
     {
         netTouched = false;
         long behindLine = Math.Abs(workPosition.x) - defines.pitchHalfWL;
-        if (behindLine <= (long)(kPostContactDistance * 10000)) return;
+        if (behindLine <= kPostContactDistance.FromMetres()) return;
         FixVector3 stretch = match.IsBallInGoal() || EnteredThroughMouth() ? GetStretchFromInside() : GetStretchFromOutside();
         if (stretch == default) return;
 
@@ -70,7 +70,7 @@ public sealed partial class Ball
     static long GetSpeedInNet(long speed, long stretch, SFix stiffness)
     {
         if (stretch == 0) return (long)(SFix.FromInt(speed) * kNetFriction);
-        SFix metres = SFix.Min(SFix.FromInt(Math.Abs(stretch)) / 10000, SFix.kOne), remaining = SFix.FromInt(speed) * netDamping;
+        SFix metres = SFix.Min(Math.Abs(stretch).ToMetres(), SFix.kOne), remaining = SFix.FromInt(speed) * netDamping;
         if (Math.Sign(speed) == Math.Sign(stretch)) remaining *= SFix.kOne - metres / kNetGive;
         return (long)(remaining - metres * (stiffness + metres * kNetTautness) * 10000 * Math.Sign(stretch));
     }

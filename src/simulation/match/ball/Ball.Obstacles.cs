@@ -25,7 +25,7 @@ public sealed partial class Ball
             {
                 FixVector3 post = new(sideX * corner.x, SFixMath.SignLong(workPosition.y) * corner.y, 0);
                 FixVector3 normal = (onGround - post).NormalizedOr(new FixVector3(-sideX * 10000, 0, 0));
-                workPosition = (post + normal * kPostContactDistance).WithZ((long)(SFix.FromInt(workPosition.z) / 10000 * 10000));
+                workPosition = (post + normal * kPostContactDistance).WithZ(workPosition.z.ToMetres().FromMetres());
                 workVelocity = Deflect(workVelocity.FlattenZ(), normal).WithZ(workVelocity.z);
                 hit = true;
             }
@@ -38,7 +38,7 @@ public sealed partial class Ball
         {
             FixVector3 bar = new(sideX * edge.x, 0, edge.z);
             FixVector3 normal = (upright - bar).NormalizedOr(new FixVector3(0, 0, -sideX * 10000));
-            workPosition = (bar + normal * kPostContactDistance).WithY((long)(SFix.FromInt(workPosition.y) / 10000 * 10000));
+            workPosition = (bar + normal * kPostContactDistance).WithY(workPosition.y.ToMetres().FromMetres());
             workVelocity = Deflect(workVelocity.WithY(0), normal).WithY(workVelocity.y);
             hit = true;
         }
@@ -54,9 +54,9 @@ public sealed partial class Ball
 
     bool CollideBoards()
     {
-        if (SFix.FromInt(workPosition.z) / 10000 > kBoardHeight + GameDefines.kBallRadius) return false;
-        SFix edgeX = SFix.FromInt(Math.Abs(workPosition.x)) / 10000 + GameDefines.kBallRadius;
-        SFix edgeY = SFix.FromInt(Math.Abs(workPosition.y)) / 10000 + GameDefines.kBallRadius;
+        if (workPosition.z.ToMetres() > kBoardHeight + GameDefines.kBallRadius) return false;
+        SFix edgeX = Math.Abs(workPosition.x).ToMetres() + GameDefines.kBallRadius;
+        SFix edgeY = Math.Abs(workPosition.y).ToMetres() + GameDefines.kBallRadius;
         if (edgeX < kBoardX - SFix.kHalf && edgeY < kBoardY - SFix.kHalf) return false;
 
         if (SFix.Abs(edgeX - kBoardX) <= SFix.kDotOne && workPosition.x * workVelocity.x > 0)

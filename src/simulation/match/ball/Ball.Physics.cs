@@ -4,8 +4,8 @@ namespace Simulation;
 public sealed partial class Ball
 {
     /// <summary>Height of the ball's centre from which the ground no longer affects it.</summary>
-    static readonly long kGroundEffectTop = (long)((GameDefines.kBallRadius + groundBand) * 10000);
-    static readonly long kBounceLossRaw = (long)(bounceLoss * 10000);
+    static readonly long kGroundEffectTop = (GameDefines.kBallRadius + groundBand).FromMetres();
+    static readonly long kBounceLossRaw = bounceLoss.FromMetres();
     static readonly SFix kGravityStep = SFix.FromRaw(gravity.rawValue * kStepMs / 1000 * 10000);
     /// <summary>Just under half a turn per step: a faster spin could not be told from one in the opposite direction.</summary>
     static readonly SFix kMaxSpin = SFix.kPi * new SFix(49, 100);
@@ -35,7 +35,7 @@ public sealed partial class Ball
     void SimulateFreeFall()
     {
         long down = (long)(SFix.FromInt(workVelocity.z) + kGravityStep);
-        SFix speed = SFix.FromInt(Math.Abs(down)) / 10000;
+        SFix speed = Math.Abs(down).ToMetres();
         speed -= airDragFactor * speed * speed * kStepMs / 1000;
         workVelocity = new FixVector3(0, 0, 10000 * Math.Sign(down)) * speed;
         GroundContact();
@@ -57,7 +57,7 @@ public sealed partial class Ball
         if (isReal && bounce > SFix.kDot01) ReportImpact(BallObstacle.Grass, bounce);
 
         SFix height = SFix.Clamp(
-            (SFix.FromInt(workPosition.z) / 10000 - GameDefines.kBallRadius) / groundBand, SFix.kZero, SFix.kOne);
+            (workPosition.z.ToMetres() - GameDefines.kBallRadius) / groundBand, SFix.kZero, SFix.kOne);
         SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
         if (workPosition.z < kGroundEffectTop) ApplyRollingFriction(ground);
 
@@ -95,7 +95,7 @@ public sealed partial class Ball
 
     void ApplyAirDrag()
     {
-        SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 10000;
+        SFix speed = workVelocity.Magnitude().ToMetres();
         speed -= airDragFactor * speed * speed * kStepMs / 1000;
         workVelocity = workVelocity.NormalizedOr(default) * speed;
     }
@@ -119,7 +119,7 @@ public sealed partial class Ball
     void ApplyRollingFriction(SFix ground)
     {
         FixVector3 horizontal = workVelocity.FlattenZ();
-        SFix speed = SFix.FromInt(horizontal.Magnitude()) / 10000;
+        SFix speed = horizontal.Magnitude().ToMetres();
         speed -= rollingDrag * ground * speed * speed * kStepMs / 1000;
         speed -= rollingDeceleration * ground * kStepMs / 1000;
         speed = SFix.Clamp(speed, SFix.kZero, SFix.FromInt(100000));
@@ -129,8 +129,8 @@ public sealed partial class Ball
     /// <summary>Contact with the grass turns the spin towards rolling in the direction of travel.</summary>
     void SteerSpinToRolling(SFix ground, SFix bounce)
     {
-        SFix x = SFix.FromInt(-workVelocity.y) / 10000 / rotationRadius;
-        SFix y = SFix.FromInt(workVelocity.x) / 10000 / rotationRadius;
+        SFix x = (-workVelocity.y).ToMetres() / rotationRadius;
+        SFix y = workVelocity.x.ToMetres() / rotationRadius;
         FixQuaternion target = FixQuaternion.SetAngleAxis(ClampSpin(x * SFix.kDot01), SVector3.SV100)
             * FixQuaternion.SetAngleAxis(ClampSpin(y * SFix.kDot01), SVector3.SV010);
         FixQuaternion change = workSpin.RotationTo(target).Normalized();

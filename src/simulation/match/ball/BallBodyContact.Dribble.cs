@@ -206,7 +206,7 @@ public static partial class BallBodyContact
     static SVector3 GetDribbleLeadOffset(MatchPlayer player, ClipPlayback playback, Ball ball, SFix speed, SFix pushHeading,
         HumanoidMotionState state, SFix extraLead)
     {
-        SFix ballHeight = SFix.FromInt(ball.PredictL(0).z) / 10000;
+        SFix ballHeight = ball.PredictL(0).z.ToMetres();
         SVector3 offset = GetDribbleBallOffset(speed, pushHeading - state.heading, ballHeight);
         SFix lead = offset.GetLength() + extraLead + GetPressureError(player, playback.anim) * 3;
         SFix heightFactor = SFixMath.InverseLerp(ballHeight, SFix.kHalf, 1) * SFix.kHalf;

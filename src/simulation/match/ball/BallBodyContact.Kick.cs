@@ -137,7 +137,7 @@ public static partial class BallBodyContact
         SFix minDistance = 15, maxDistance = 32;
         MatchSimulation match = player.GetMatch();
         FixVector3 ball = match.GetBall().PredictL(0).FlattenZ();
-        SFix distance = SFix.FromInt(FixVector3.Distance(ball, player.GetTeam().AttackedGoal)) / 10000;
+        SFix distance = FixVector3.Distance(ball, player.GetTeam().AttackedGoal).ToMetres();
         if (distance < minDistance || distance > maxDistance) return false;
 
         SFix flaw = SFix.Clamp(SFix.kOneAndHalf - player.GetStat(PlayerProperty.TechKick), SFix.kDotThree, SFix.kOneAndHalf);
@@ -147,7 +147,7 @@ public static partial class BallBodyContact
         SFix ratio = distance / wallDistance;
         SFix toWall = SFix.Sqrt(SFix.Max(wallHeight * ratio - atGoal, SFix.kHalf) / (halfGravity * ratio * (ratio - SFix.kOne)));
         SFix speed = wallDistance / toWall, rise = wallHeight / toWall + halfGravity * toWall;
-        velocity = (velocity.FlattenZ().NormalizedOr(default) * speed).WithZ((long)(rise * 10000));
+        velocity = (velocity.FlattenZ().NormalizedOr(default) * speed).WithZ(rise.FromMetres());
         return true;
     }
 
@@ -172,7 +172,7 @@ public static partial class BallBodyContact
             direction = direction.RotateXYRaw((long)turn).Normalized();
             speed = (long)(SFix.FromInt(speed) * (isLost ? SFix.kHalf : SFix.kOne - duel));
         }
-        velocity = direction * speed / 10000;
+        velocity = direction.WithLength(speed);
     }
 
     /// <summary>Bonus for the passer's team in the aerial duel that follows. Only crosses and set pieces into the box have one;

@@ -15,7 +15,7 @@ public static partial class BallBodyContact
             SFixMath.InverseLerp(clip.GetEndSpeed(), GameDefines.kIdleVelocity, GameDefines.kSprintVelocity), SFix.kDotSeven);
         SFix composure = player.GetStat(PlayerProperty.MentalCalmness) * SFix.kHalf
             + player.GetStat(PlayerProperty.PhyBalance) * SFix.kDotThree;
-        SFix opponent = SFix.FromInt(player.GetDistanceToNearestOpponent()) / 10000;
+        SFix opponent = player.GetDistanceToNearestOpponent().ToMetres();
         SFix pressure = SFix.kOne - SFixMath.InverseLerp(opponent, SFix.kHalf, new SFix(15, 10));
         return pressure * (SFix.kOne - composure) * pace;
     }

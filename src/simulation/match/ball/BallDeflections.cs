@@ -90,7 +90,7 @@ sealed class BallDeflections
         bool usesHands = player.IsHandsClipActive();
         SFix reach = GetBodyReach(player, action);
         if (!usesHands && BlocksWithLeg(player)) reach += legReach;
-        long radius = usesHands ? 0 : (long)(reach * 10000);
+        long radius = usesHands ? 0 : reach.FromMetres();
         bool touched = false;
         var body = player.GetMatchHumanoid();
         body.UpdateHitBoxes();
@@ -175,12 +175,12 @@ sealed class BallDeflections
         }
         else if (after.Magnitude() > before.Magnitude())
         {
-            after = after.NormalizedOr(default) * before.Magnitude() / 10000 * new SFix(7, 10);
+            after = after.NormalizedOr(default).WithLength(before.Magnitude()) * new SFix(7, 10);
         }
         // A hard ball glances off, most of all at the edge of the body. That is how many shots end up behind the goal line.
         if (!hits.sliding && before.SqrMagnitude() > kHardBallSpeed * kHardBallSpeed
             && FixVector3.Dot(before, direction) is < 0 and var impact)
-            after = (before - direction * impact / 10000 * kBounce) * kRestitution;
+            after = (before - direction.WithLength(impact) * kBounce) * kRestitution;
         ball.SetRotation(RandomSpin(), RandomSpin(), RandomSpin(), SFix.kHalf * weight, false);
         ball.Touch(after, PlayerActionType.None, null);
         lastDeflectionTime = match.GetMatchTimeMs();

@@ -131,8 +131,8 @@ static class ShotAim
     static SFix GetAimedElevation(MatchSimulation match, MatchPlayer player, SFix speed)
     {
         SFix halfGravity = new(49, 10), minSpeed = 5, dragFactor = new(12, 1000), barBottom = new(21, 10), barGap = SFix.kOne;
-        SFix distance = SFix.Max(SFix.FromInt(
-            FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), player.GetTeam().AttackedGoal)) / 10000, SFix.kOne);
+        long toGoal = FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), player.GetTeam().AttackedGoal);
+        SFix distance = SFix.Max(toGoal.ToMetres(), SFix.kOne);
         // Air drag slows the ball, the more the further it flies.
         SFix time = distance * (SFix.kOne + distance * dragFactor) / SFix.Max(speed, minSpeed);
         SFix coolness = player.GetTeam().IsUserTeam() ? SFix.kZero : match.Difficulty.ShotAccuracy;

@@ -88,27 +88,24 @@ public sealed partial class GameDefines
 
     void SetPitchSize(MatchOptions options)
     {
-        pitchHalfW = Half(options.PitchWidth);
-        pitchHalfH = Half(options.PitchHeight);
+        pitchHalfW = options.PitchWidth.ToMetres() / 2;
+        pitchHalfH = options.PitchHeight.ToMetres() / 2;
         pitchHalfWL = options.PitchWidth / 2;
         pitchHalfHL = options.PitchHeight / 2;
-        boxWidth = Metres(options.PenaltyAreaWidth);
-        boxHalfH = Half(options.PenaltyAreaHeight);
+        boxWidth = options.PenaltyAreaWidth.ToMetres();
+        boxHalfH = options.PenaltyAreaHeight.ToMetres() / 2;
         boxWidthL = options.PenaltyAreaWidth;
         boxHalfHL = options.PenaltyAreaHeight / 2;
         penaltyMark = options.PenaltyPoint;
         penaltyMarkPos = new FixVector3(pitchHalfWL - penaltyMark, 0, 0);
         goalLineCenterPos = new FixVector3(pitchHalfWL, 0, 0);
-        goalDepth = Metres(options.GoalDepth);
-        goalHeight = Metres(options.GoalHeight);
-        goalHalfWidth = Half(options.GoalWidth);
+        goalDepth = options.GoalDepth.ToMetres();
+        goalHeight = options.GoalHeight.ToMetres();
+        goalHalfWidth = options.GoalWidth.ToMetres() / 2;
         goalDepthL = options.GoalDepth;
         goalHeightL = options.GoalHeight;
         goalHalfWidthL = options.GoalWidth / 2;
         CriticalWidthL = options.CriticalWidth;
-
-        static SFix Metres(long length) => SFix.FromRaw((length << 16) / 10000);
-        static SFix Half(long length) => SFix.FromRaw((length << 16) / 10000 / 2);
     }
 
     /// <summary>Whether the position is inside the lines of the penalty area at one end of the pitch (sign of x).</summary>

@@ -117,7 +117,7 @@ public sealed class BallReach
     /// cannot.</summary>
     void ProbeBallPath(Ball ball, in Runner runner, int outOfReachMs)
     {
-        long headHeight = (long)(player.GetPlayerData().Height / 100 * 10000);
+        long headHeight = (player.GetPlayerData().Height / 100).FromMetres();
         bool isControlled = player.GetTeam().GetControlledPlayer() == player;
         int time = GetFirstProbe();
         int lastMissed = 0;

@@ -100,7 +100,7 @@ sealed class BodyCollisions
         if (fromPost.SqrMagnitude() >= minDistance * minDistance) return;
         long depth = Math.Min(minDistance - fromPost.Magnitude(), kMaxPush);
         FixVector3 ontoPitch = new(-SFixMath.SignLong(position.x) * 10000, 0, 0);
-        player.ApplyTargetPoint(fromPost.NormalizedOr(ontoPitch) * depth / 10000);
+        player.ApplyTargetPoint(fromPost.NormalizedOr(ontoPitch).WithLength(depth));
     }
 
     /// <summary>Reads all positions again after each pair, since a player who was pushed meets the next one at his new
@@ -162,7 +162,7 @@ sealed class BodyCollisions
         FixVector3 direction = runner.GetFacing();
         bool left = (player.GetPosition() - runner.GetPosition()).LiesLeftOf(direction);
         SFix angle = left ? SFix.kPiOver2 : -SFix.kPiOver2;
-        player.ApplyTargetPoint(direction.RotateXY(angle) * Math.Min(depth, sideStep) / 10000);
+        player.ApplyTargetPoint(direction.RotateXY(angle).WithLength(Math.Min(depth, sideStep)));
     }
 
     /// <summary>Which of two players prevails, from -1 (b) to 1 (a).</summary>

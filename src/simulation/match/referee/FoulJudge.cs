@@ -156,7 +156,7 @@ sealed class FoulJudge
             if (other == offender || !other.IsOnPitch() || other.IsGoalkeeper()) continue;
             FixVector3 position = other.GetPosition(), offset = position - from;
             if (FixVector3.Distance(position, goal) < FixVector3.Distance(from, goal) + maxBehind
-                && (offset - direction * FixVector3.Dot(offset, direction) / 10000).Magnitude() < maxBeside) return false;
+                && (offset - direction.WithLength(FixVector3.Dot(offset, direction))).Magnitude() < maxBeside) return false;
         }
         return true;
     }

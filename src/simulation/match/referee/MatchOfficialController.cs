@@ -110,7 +110,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
         command.desiredDirection = (target - official.GetPosition()).NormalizedOr(official.GetFacing());
-        command.desiredVelocity = SFix.FromInt(speed) / 10000;
+        command.desiredVelocity = speed.ToMetres();
         command.hasDesiredLookAt = true;
         command.desiredLookAt = lookAt;
         command.isFree = false;

@@ -86,7 +86,7 @@ public class BallBodyContactTests
             MatchTeam team = Match.GetTeam(side)!;
             Player = team.GetPlayerAt(9);
             Forward = FixVector3.UnitX * team.GetAttackDirection();
-            FixVector3 position = Forward * (530000 - distance) / 10000;
+            FixVector3 position = Forward.WithLength(530000 - distance);
             Player.PlaceAndFace(position, Forward * 53);
             Match.GetBall().ResetSituation((position + Forward * 6 / 10).ToSVector3());
             Match.GetBall().Touch(Forward * 4, PlayerActionType.BallControl, Player);
