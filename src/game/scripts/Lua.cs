@@ -144,14 +144,14 @@ static class Lua
 
     internal static void Pop(nint state, int count = 1) => SetTop(state, -count - 1);
 
-    /// <summary>Keeps a value in the registry.</summary>
+    /// <summary>Keeps a value in the registry, and returns its reference.</summary>
     internal static int AddReference(nint state, int index)
     {
         PushValue(state, index);
         return Ref(state, Registry);
     }
 
-    /// <summary>Looks a value up in one of the tables in the registry. 0: not found.</summary>
+    /// <summary>Looks a value up in one of the tables in the registry. Returns its number, or 0 if it is not there.</summary>
     internal static int FindNumber(int list, nint state, int index)
     {
         CheckStack(state, 10);
@@ -178,7 +178,7 @@ static class Lua
         else Push(state, System.Text.Encoding.UTF8.GetBytes(text));
     }
 
-    /// <summary>Only for strings: a number would be converted to a string in place.</summary>
+    /// <summary>Returns the bytes of a string. Not for numbers, which Lua would convert to strings in place.</summary>
     internal static byte[] Bytes(nint state, int index)
     {
         nint at = ToText(state, index, out nint length);
@@ -193,7 +193,7 @@ static class Lua
         return at == 0 ? "" : Marshal.PtrToStringUTF8(at, (int)length);
     }
 
-    /// <summary>Accepts source text only, because bytecode can escape the sandbox.</summary>
+    /// <summary>Compiles a script. Accepts source text only, because bytecode can escape the sandbox.</summary>
     internal static int Load(nint state, string text, string name)
     {
         byte[] bytes = System.Text.Encoding.UTF8.GetBytes(text + "\n");

@@ -24,7 +24,7 @@ public static class LuaHelper
     public static CardDragDropManager GetDragDropManagerInst() => CardDragDropManager.inst;
     public static CardDragDropManager GetCardDragDropManagerInst() => CardDragDropManager.inst;
 
-    /// <summary>A class that scripts can use, by its name.</summary>
+    /// <summary>Returns a class by its name, or null if scripts cannot use it.</summary>
     public static Type? GetType(string name) => ScriptClasses.Find(name[(name.LastIndexOf('.') + 1)..]);
 
     /// <summary>The parent of all panels.</summary>
@@ -95,7 +95,7 @@ public static class LuaHelper
         }
     }
 
-    /// <summary>Draws in the child "n" + `index`.</summary>
+    /// <summary>Draws a triangle in the child "n" + `index`.</summary>
     public static void DrawTriangle(Widget parent, Vector2 a, Vector2 b, Vector2 c, Color colorA, Color colorB, Color colorC,
         int index) =>
         parent.Node.Require<Image>($"n{index}").Shape = [(a, colorA), (b, colorB), (c, colorC)];

@@ -26,7 +26,7 @@ public sealed class LuaLoader
     /// <summary>The folders and packages that are searched.</summary>
     public IEnumerable<string> SearchPaths => folders.Concat(bundles);
 
-    /// <summary>Includes all subfolders.</summary>
+    /// <summary>Adds a folder with all its subfolders.</summary>
     public void AddFolder(string folder)
     {
         if (!Directory.Exists(folder)) return;

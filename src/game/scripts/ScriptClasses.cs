@@ -63,8 +63,8 @@ static class ScriptClasses
     static readonly Dictionary<string, Type> names = all.ToDictionary(NameOf);
     static readonly HashSet<Type> listed = [.. all];
 
-    /// <summary>Includes the tables and their rows. Scripts have no names for these types, but get them from
-    /// `ConfigManager`.</summary>
+    /// <summary>Whether scripts can use a class. Tables and their rows are included: scripts have no names for these types, but
+    /// get them from `ConfigManager`.</summary>
     internal static bool Has(Type type) => listed.Contains(type) || type is { Namespace: nameof(Config), IsGenericType: false };
     internal static Type? Find(string name) => names.GetValueOrDefault(name);
     internal static string NameOf(Type type) => type == typeof(Color) ? "Color" : type.Name;

@@ -10,7 +10,7 @@ public sealed class ScriptEngine : IDisposable
 {
     /// <summary>Maximum depth of nested calls between scripts and the game.</summary>
     const int maxDepth = 150;
-    /// <summary>Objects that are checked per tick.</summary>
+    /// <summary>Number of objects that are checked per tick, to release those that scripts no longer use.</summary>
     const int sweepCount = 500;
 
     readonly Func<string, (string Text, string Name)?> readFile;

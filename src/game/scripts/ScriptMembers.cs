@@ -179,7 +179,8 @@ sealed class ScriptMembers(ScriptEngine engine)
     static bool IsAllowed(MethodInfo method) => (!method.IsSpecialName || method.Name.StartsWith("op_"))
         && (method.GetBaseDefinition().DeclaringType != typeof(object) || method.Name == "ToString");
 
-    /// <summary>AddUpdate and RemoveUpdate subscribe to the event Update.</summary>
+    /// <summary>Finds the method that adds or removes an event handler: `AddUpdate` and `RemoveUpdate` for the event
+    /// `Update`.</summary>
     static MethodInfo? GetEventAccessor(Type type, string name) =>
         name.StartsWith("Add") ? type.GetEvent(name[3..], publicMembers)?.AddMethod
         : name.StartsWith("Remove") ? type.GetEvent(name[6..], publicMembers)?.RemoveMethod : null;

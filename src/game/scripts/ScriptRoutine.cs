@@ -6,10 +6,10 @@ namespace LuaFramework;
 /// <summary>A coroutine: a script function that can wait, run as a routine of the game.</summary>
 sealed class ScriptRoutine(ScriptEngine engine, ScriptFunction function) : IEnumerator<Wait>
 {
-    /// <summary>Its Lua state, and the reference that keeps it in memory. 0: not started, or ended.</summary>
+    /// <summary>The coroutine's Lua state, and the reference that keeps it in memory. 0: not started, or ended.</summary>
     nint thread;
     int reference;
-    /// <summary>The task that it waits for. Its result is passed to the script.</summary>
+    /// <summary>The task that the coroutine waits for. Its result is passed to the script.</summary>
     Task? task;
 
     public Wait Current { get; private set; }

@@ -42,7 +42,7 @@ public sealed class ScriptTable : ScriptValue
         }
     }
 
-    /// <summary>The key is a string or a number. Lists begin at 1.</summary>
+    /// <summary>An entry of the table. The key is a string or a number. Lists begin at 1.</summary>
     public object? this[object key]
     {
         get => Get(key, typeof(object));
@@ -56,7 +56,7 @@ public sealed class ScriptTable : ScriptValue
         }
     }
 
-    /// <summary>Returns the default value if the entry is missing or has another type.</summary>
+    /// <summary>Returns an entry, or the default value if it is missing or has another type.</summary>
     public T? Get<T>(object key) => Get(key, typeof(T)) is T value ? value : default;
 
     object? Get(object key, Type type)
@@ -97,7 +97,7 @@ public sealed class ScriptFunction : ScriptValue
 
     internal ScriptFunction(ScriptEngine engine, int reference) : base(engine, reference) { }
 
-    /// <summary>Leaves the results on the stack and returns their number.</summary>
+    /// <summary>Calls the function, leaves its results on the stack, and returns their number.</summary>
     int Call(ReadOnlySpan<object?> arguments, out nint state)
     {
         Engine.CheckUsable();
@@ -118,7 +118,8 @@ public sealed class ScriptFunction : ScriptValue
         return Top(state) - top;
     }
 
-    /// <summary>Returns all results. Throws the errors of the script, whereas delegates log them.</summary>
+    /// <summary>Calls the function and returns all its results. Throws the errors of the script, whereas delegates log
+    /// them.</summary>
     public object?[] Invoke(params object?[] arguments)
     {
         int count = Call(arguments, out nint state);
@@ -128,12 +129,12 @@ public sealed class ScriptFunction : ScriptValue
         return results;
     }
 
-    /// <summary>Returns a result even if it has been destroyed.</summary>
+    /// <summary>Reads a result from the stack. Destroyed objects are returned, too.</summary>
     object? ReadResult(nint state, int index) =>
         Lua.Type(state, index) == Kind.Userdata ? Engine.Objects.Get(state, index)
         : Engine.Converter.Read(state, index);
 
-    /// <summary>Whether a condition with this value holds. As in Lua, everything but nil and false does.</summary>
+    /// <summary>Calls the function as a condition. As in Lua, every result but nil and false counts as true.</summary>
     internal bool IsTrue()
     {
         int count = Call([], out nint state);

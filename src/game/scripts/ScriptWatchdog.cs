@@ -30,7 +30,8 @@ sealed class ScriptWatchdog : IDisposable
         timer = new(_ => CheckLimits(), null, TimeSpan.FromSeconds(interval), TimeSpan.FromSeconds(interval));
     }
 
-    /// <summary>Returns whether this is the outermost call, to which the limits apply.</summary>
+    /// <summary>Starts to watch a call, unless it is nested in another one. Returns whether it is the outermost call, to which
+    /// the limits apply.</summary>
     internal bool BeginCall()
     {
         bool isOutermost = !isWatching;
@@ -40,7 +41,7 @@ sealed class ScriptWatchdog : IDisposable
         return isOutermost;
     }
 
-    /// <summary>Returns true if the call had to be stopped.</summary>
+    /// <summary>Ends a call. Returns true if it had to be stopped.</summary>
     internal bool EndCall(bool isOutermost)
     {
         isInScript = false;

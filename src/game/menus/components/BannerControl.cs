@@ -9,10 +9,11 @@ public sealed class BannerControl : Component
 
     float stayElapsed;
 
-    /// <summary>Seconds that each image stays, and seconds before the first one starts to count.</summary>
+    /// <summary>`stayTime`: seconds between two changes of the image. `waitPeriod`: seconds before the first of these intervals
+    /// begins.</summary>
     public float stayTime { get; set; }
     public float waitPeriod { get; set; }
-    /// <summary>The image that it scrolls to next, and the texture offset now.</summary>
+    /// <summary>`currentPart`: index of the next image. `currentOffset`: current offset of the texture.</summary>
     public int currentPart { get; set; } = 1;
     public float currentOffset { get; set; }
 

@@ -15,7 +15,8 @@ public sealed class CardDragDropManager
     public Widget? dragAgent => draggedCard.Alive();
     public bool dragging => dragAgent != null;
 
-    /// <summary>Drags the card itself, not a copy. Whatever handles the drop has to move it back or hide it.</summary>
+    /// <summary>Starts to drag a card: the widget itself, not a copy. The code that handles the drop has to move it back or hide
+    /// it.</summary>
     public void StartDrag(Widget? source, object? sourceData, int touchPointID = 0)
     {
         if (source == null)

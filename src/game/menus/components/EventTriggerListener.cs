@@ -8,7 +8,8 @@ public sealed class EventTriggerListener : Component
     public Action<Node>? onEnter { get; set; }
     public Action<Node>? onExit { get; set; }
     public Action<Node>? onUp { get; set; }
-    /// <summary>`onSelect`: the widget has received the focus. `onUpdateSelect`: every tick while it has it.</summary>
+    /// <summary>`onSelect`: called when the widget receives the focus. `onUpdateSelect`: called in every tick while it has the
+    /// focus.</summary>
     public Action<Node>? onSelect { get; set; }
     public Action<Node>? onUpdateSelect { get; set; }
 

@@ -5,7 +5,7 @@ public sealed class LeagueMap : Component
 {
     public Node? player { get; set; }
     public Camera? mapCamera { get; set; }
-    /// <summary>Receives the widget's position in the scene and its node.</summary>
+    /// <summary>Called with the position and the node of the clicked widget.</summary>
     public Action<Vector3, Node>? onClick { get; set; }
 
     /// <summary>The camera stops rendering this many ticks after the marker's last step: by then the marker has popped up or

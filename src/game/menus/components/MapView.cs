@@ -57,7 +57,7 @@ public sealed class MapView : Component
         return tween;
     }
 
-    /// <summary>Continues after the marker has reached a point.</summary>
+    /// <summary>Moves the marker on to the next point of its route, or ends the walk at the last one.</summary>
     public void Next()
     {
         if (player.Alive() is not { } marker || (uint)index >= wayPoint.Length) return;
@@ -91,7 +91,7 @@ public sealed class MapView : Component
         else if (finishType == "2") Pop(marker, () => ZoomIn().Ended = FadeInMask);
     }
 
-    /// <summary>Makes the map zoom around this position from now on, without moving it yet.</summary>
+    /// <summary>Sets the point around which the map zooms, without moving the map.</summary>
     static void SetZoomCentre(Widget mapWidget, Vector3 position)
     {
         Vector2 offset = new(position.X, -position.Y);

@@ -21,13 +21,14 @@ public static class TweenUtils
 
     public static void SetEase(Tween tween, Ease ease) => tween.Ease = ease;
 
-    /// <summary>Scripts need not release the step function: the tween does so however it ends.</summary>
+    /// <summary>Sets the function to call when the tween has ended. Scripts need not release their step function: the tween
+    /// does.</summary>
     public static void OnComplete(Tween tween, Action call) => tween.Ended = call;
     public static void OnComplete(Tween tween, Action<object?> call, object? argument) => tween.Ended = () => call(argument);
 
     public static void SetDelay(Tween tween, float seconds) => tween.Delay(seconds);
     public static void SetLoops(Tween tween, float count) => SetLoops(tween, count, false);
-    /// <summary>`yoyo`: every second loop runs backwards.</summary>
+    /// <summary>Repeats the tween. `yoyo`: every second loop runs backwards.</summary>
     public static void SetLoops(Tween tween, float count, bool yoyo) => tween.Loop((int)count, yoyo);
 
     /// <summary>Ends the tween together with this node or component.</summary>

@@ -36,7 +36,7 @@ public sealed class PlayerHumanoidInfo : Component
 
     bool isKeeper;
 
-    /// <summary>Goalkeepers wear gloves and long sleeves.</summary>
+    /// <summary>Shows the clothes of an outfield player or of a goalkeeper, who wears gloves and long sleeves.</summary>
     public void Show(bool isGK)
     {
         isKeeper = isGK;

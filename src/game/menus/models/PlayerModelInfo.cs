@@ -30,16 +30,16 @@ public sealed class PlayerModelInfo : ResettableItem
     /// <summary>The last trigger set on the animators.</summary>
     public string animTriggerName = "";
     public Color skinColor;
-    /// <summary>Which of the textures with creases his clothes use.</summary>
+    /// <summary>Number of the texture with creases that his clothes use.</summary>
     internal int creaseVariant;
     /// <summary>What panels show. Null while the model is not in use.</summary>
     public Texture? image;
     public Texture? renderTexture;
     public Material? renderMaterial;
     public GlowComposite? glow;
-    /// <summary>Lets him glow while the pointer is on him.</summary>
+    /// <summary>Handler that makes the player glow while the pointer is over him.</summary>
     Action<Pointer>? touched;
-    /// <summary>When the model was last rendered, and until when it moves more than breathing requires.</summary>
+    /// <summary>Values of `App.Now`: when the model was last rendered, and until when it has to be rendered more often.</summary>
     internal double lastRendered, animatedUntil;
     public Node? lvUpEffect;
     public Node?[] cardEffects = new Node?[5];
@@ -167,7 +167,7 @@ public sealed class PlayerModelInfo : ResettableItem
             PlayerKit.SetMouthOpen(face.Material, action is "cheer" or "trophy" or "yes" or "left_fist" or "right_fist");
     }
 
-    /// <summary>Parts with the tag "club" get the club's colour.</summary>
+    /// <summary>Restarts an effect. Its parts with the tag "club" get the club's colour.</summary>
     internal static void Restart(Node? effect)
     {
         if (effect == null) return;
@@ -200,7 +200,7 @@ public sealed class PlayerModelInfo : ResettableItem
             .Add<GlowPrePass>(prePass => (prePass.SourceCamera, prePass.Enabled) = (renderCamera, false));
         Node glowNode = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
         glow = glowNode.Add<GlowComposite>(composite => (composite.Source, composite.PlayerImage) = (pass, picture));
-        // Beside the player, the pointer belongs to his neighbours.
+        // Outside of the player's outline, the pointer belongs to neighbouring images.
         picture.Hit = at => at.Y > headTop * picture.Size.Y && Math.Abs(at.X / picture.Size.X - 0.5f)
             < (at.Y < shoulderTop * picture.Size.Y ? neckHalfWidth : shoulderHalfWidth);
         picture.Node.Touched = touched = pointer =>

@@ -7,7 +7,7 @@ namespace LuaFramework;
 public sealed partial class PlayerModelManager
 {
     const string introduction = "Card/Card";
-    /// <summary>The `showType` without a second player.</summary>
+    /// <summary>Value of `showType` for a player who is introduced alone.</summary>
     const int singlePlayer = 2;
 
     PlayerModelInfo? teammate;

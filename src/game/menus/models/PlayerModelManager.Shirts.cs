@@ -11,7 +11,7 @@ public sealed partial class PlayerModelManager
 
     readonly Dictionary<(int, bool, string, string), Texture> shirts = [];
 
-    /// <summary>Each shirt is rendered once and then cached.</summary>
+    /// <summary>Returns the image of a shirt. Each shirt is rendered once and then cached.</summary>
     public Texture GetShirtPicture(int shirtID, bool isGK, string number, string name)
     {
         if (shirts.TryGetValue((shirtID, isGK, number, name), out Texture? known)) return known;

@@ -8,7 +8,7 @@ public sealed partial class PlayerModelManager : Manager
 {
     const string template = "RenderTexture/RenderImageCamera_n";
     const float fieldOfView = 20;
-    /// <summary>Size of that texture in pixels, on a screen at design resolution.</summary>
+    /// <summary>Size of a model's texture in pixels, on a screen at design resolution.</summary>
     const int textureSize = 680;
 
     static readonly Vector3 defaultPos = new(0, -1.6f, 3.86f), matchReadyPos = new(0, -1.6f, 5), leftPos = new(-6, 0, 0),
@@ -18,7 +18,8 @@ public sealed partial class PlayerModelManager : Manager
 
     static int TextureSize => (int)(textureSize * MathF.Max(1, Canvas.PixelScale));
 
-    /// <summary>Small images get a smaller texture: scaling down a large one would cause jagged edges.</summary>
+    /// <summary>Returns the texture size for a model. Small images get a smaller texture: scaling down a large one would cause
+    /// jagged edges.</summary>
     static int GetTextureSize(PlayerModelInfo model) =>
         model.glow?.PlayerImage is { Size.Y: > 0 and < textureSize / 2 } small
             ? (int)(2 * small.Size.Y * Canvas.PixelScale) : TextureSize;
@@ -37,7 +38,8 @@ public sealed partial class PlayerModelManager : Manager
     /// <summary>Parent of all models, deep below every pitch, so that no other camera sees them.</summary>
     Node Studio => studio = studio.Alive() ?? new Node("studio", Node) { Position = new(0, -1000, 0) };
 
-    /// <summary>`posType` 1 stands to the left of others, 2 to the right. Return the model with `RecylePlayerModel`.</summary>
+    /// <summary>Provides a player model. Return it with `RecylePlayerModel`. `posType`: 1 stands to the left of others, 2 to the
+    /// right.</summary>
     public PlayerModelInfo GetPlayerModel(int posType = 0, int animCtrlType = 0)
     {
         if (!modelQueue.TryDequeue(out PlayerModelInfo? model)) InitPlayerModel(model = new());
@@ -235,7 +237,7 @@ public sealed partial class PlayerModelManager : Manager
         playerModel.Animate(3);
     }
 
-    /// <summary>`effectType`: 0 to 4. The better the new player, the more spectacular.</summary>
+    /// <summary>Plays an effect around a new player. `effectType`: 0 to 4; the better he is, the more spectacular.</summary>
     public void ShowPlayerCardEffect(PlayerModelInfo? playerModel, int effectType)
     {
         if (playerModel == null || (uint)effectType >= playerModel.cardEffects.Length) return;

@@ -40,7 +40,8 @@ partial class CmWaitView
         else pendingRequests.Add(request);
     }
 
-    /// <summary>Drops the waiting questions of scripts, which concern the menus: the user is being called to a match.</summary>
+    /// <summary>Drops the waiting questions of scripts. They are about the menus, but the user is being called to a
+    /// match.</summary>
     public void DropQuestions() => pendingRequests.RemoveAll(pending => pending.Body is Action);
 
     void Handle(PendingWindowRequest message)
@@ -91,7 +92,7 @@ partial class CmWaitView
         }
     }
 
-    /// <summary>Offers a restart, which can be postponed, like an update.</summary>
+    /// <summary>Offers a restart of the game, which the user can postpone.</summary>
     void ShowQuitGameTips()
     {
         OpenWindow(GetText("Tips"), GetText("ReStartTips"), GetText("ReStartM"),
@@ -102,7 +103,7 @@ partial class CmWaitView
     void ShowUpdateTips() =>
         OpenWindow(GetText("UpdateTips"), GetText("UpdateCt"), GetText("Relogin"), ReLogin, GetText("Later"), null);
 
-    /// <summary>Scripts send a list of texts, the game a single text.</summary>
+    /// <summary>Returns one of a message's texts. Scripts send a list of texts, the game a single text.</summary>
     static string TextOf(object? body, int index) =>
         (body is ScriptTable texts ? texts.Get<string>(index) : body?.ToString()) ?? "";
     static string GetText(string key) => LTLocalization.GetText(key);

@@ -101,7 +101,8 @@ public sealed partial class CmWaitView : View
 
     public void SetClickEffect(bool isShow) => clickEffectEnabled = isShow;
 
-    /// <summary>An invisible block does not replace a tinted one.</summary>
+    /// <summary>Blocks input, with or without tinting the screen, or unblocks it. An invisible block does not replace a tinted
+    /// one.</summary>
     void SetBlockState(Block state)
     {
         if (state == Block.Invisible && blockController.Index == (int)Block.Tinted) return;
@@ -136,7 +137,7 @@ public sealed partial class CmWaitView : View
         if (App.Now >= answersFrom) CloseWith(answer);
     };
 
-    /// <summary>Closes the page first, so that whatever `answer` opens stays open.</summary>
+    /// <summary>Closes the page, then calls `answer`, which may open another one.</summary>
     void CloseWith(Action? answer)
     {
         ShowNothing();
@@ -212,7 +213,7 @@ public sealed partial class CmWaitView : View
         cancelButton.Focused = true;
     });
 
-    /// <summary>Replaces an open question.</summary>
+    /// <summary>Shows a question, in place of one that is still open.</summary>
     internal void ShowWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
         Action? cancelled)
     {

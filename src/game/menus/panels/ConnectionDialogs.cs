@@ -26,8 +26,8 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         }
     }
 
-    /// <summary>Tries to connect again. Without a network this fails at once and leads to another question: with this button
-    /// alone the user would be stuck.</summary>
+    /// <summary>Tries to connect again. Without a network, this fails at once and leads to another question: if this button did
+    /// nothing, the user would be stuck.</summary>
     void Reconnect()
     {
         Util.CallMethod("Network", "OnReconnectBlock");
@@ -40,7 +40,7 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         else overlay.After(10, PostReconnectMessage);
     }
 
-    /// <summary>Leads back to `OnLost`.</summary>
+    /// <summary>Sends the message that leads back to `OnLost`.</summary>
     static void PostReconnectMessage() => AppFacade.Instance.SendMessageCommand(NotiConst.ReConnectMessage);
 
     /// <summary>Asks the user to sign in again, because the connection cannot be restored without him.</summary>
@@ -62,8 +62,8 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         Ask();
     }
 
-    /// <summary>Asks whether to wait for a poor connection or to sign in again. The user may still be playing: keys and buttons
-    /// choose to wait, after which the question is repeated. Signing in again takes the mouse.</summary>
+    /// <summary>Asks whether to wait for a poor connection or to sign in again. The user may still be playing, so any key or
+    /// gamepad button chooses to wait, and the question is repeated later. Signing in again takes a click.</summary>
     void Ask()
     {
         overlay.OpenWindowWithCountTime(GetText("NetworkE"), GetText("ConnectTips4"), timeout, ShowConnectionLostWindow, ReLogin,

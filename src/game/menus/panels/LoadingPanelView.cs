@@ -49,7 +49,7 @@ public sealed class LoadingPanelView : View
         inOut.Index = 1;
     }
 
-    /// <summary>Progress never decreases.</summary>
+    /// <summary>Moves the bar towards this value in percent, but never backwards.</summary>
     public void ChangeProgressValue(float value) => targetProgress = MathF.Max(targetProgress, value);
 
     /// <summary>Shows a random tip, but never the same one twice in a row.</summary>

@@ -19,8 +19,8 @@ partial class PanelManager
         func?.Invoke(table, panel);
     }
 
-    /// <summary>Loads the package first if necessary. If the panel is already open, does nothing and does not call
-    /// `func`.</summary>
+    /// <summary>Creates a panel, after loading its package if necessary. If the panel is already open, does nothing and does not
+    /// call `func`.</summary>
     public void CreatePanelAsyncEntry(string packagename, string assetbundleName, ScriptTable table, bool FitProfiledScreen,
         Action<Widget>? func = null, int updateType = 0) =>
         Run(CreatePanelAsync(packagename, assetbundleName, table, FitProfiledScreen, func));
@@ -74,7 +74,7 @@ partial class PanelManager
     }
     public void CloseCSharpPanel(PanelId panel) => UIManager?.Close(panel);
 
-    // A flag can be a text or the number of a message.
+    // Waits and blocks are identified by a flag: a text, or the number of a message.
     public void ShowWait(string flag) => UIManager?.ShowWait(flag);
     public void ShowWait(int flag) => ShowWait(flag.ToString(CultureInfo.InvariantCulture));
     public void ShowWait(int flag, int msgID) => UIManager?.ShowWait((ushort)flag, (ushort)msgID);

@@ -35,7 +35,7 @@ public sealed partial class PanelManager : Manager
         inner.Size = inner.Size with { X = inner.Size.X * AppConst.NotchScreenScaleX };
     }
 
-    /// <summary>Panels with higher values are drawn on top.</summary>
+    /// <summary>Sets the drawing order of a panel. Panels with higher values are drawn on top.</summary>
     public static void SetSorting(Widget panel, int sorting)
     {
         for (Node? at = panel.Node; at != null; at = at.Parent)

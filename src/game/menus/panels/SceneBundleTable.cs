@@ -8,7 +8,7 @@ public sealed record SceneBundleEntry(PanelGroup panelGroup, string assetBundleN
 {
     public SceneBundleEntry(PanelGroup group, bool fit) : this(group, group.ToString(), fit) { }
 
-    /// <summary>Creates panels that a scene opens by ID only.</summary>
+    /// <summary>Creates the panel's view, for panels that a scene opens by ID only.</summary>
     public Func<View?>? Make { get; init; }
 }
 
@@ -21,7 +21,7 @@ public static class SceneBundleTable
         [PanelId.Notice] = new(PanelGroup.SceneBattle, "Notice", false),
     };
 
-    /// <summary>Null for panels without an entry, which come with other bundles.</summary>
+    /// <summary>Returns the panel's entry, or null for panels that come with other bundles.</summary>
     public static SceneBundleEntry? GetEntry(PanelId id)
     {
         if (entries.TryGetValue(id, out SceneBundleEntry? entry)) return entry;

@@ -30,7 +30,7 @@ public sealed class UIManager : Manager
         return view;
     }
 
-    /// <summary>Null if the panel has been destroyed elsewhere.</summary>
+    /// <summary>Returns the open panel, or null if it was never opened or has been destroyed elsewhere.</summary>
     View? Find(PanelId id) => views.TryGetValue(id, out View? view) ? view.Alive() : null;
 
     public void Show(PanelId id) => SetVisible(id, true);

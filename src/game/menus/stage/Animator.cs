@@ -32,7 +32,8 @@ public sealed class Animator : Component
     /// <summary>Seconds that this footballer's standing animation is ahead, so that not all breathe in sync.</summary>
     public float Phase { get; set; }
 
-    /// <summary>After a change the current pose stays until a state of the new controller is entered.</summary>
+    /// <summary>The states to choose from. After a change, the current pose stays until a state of the new controller is
+    /// entered.</summary>
     public AnimatorController? Controller { get; set; }
 
     /// <summary>Poses bodies before the heads on them.</summary>

@@ -59,7 +59,7 @@ public sealed class GlowComposite : Component
         if (!glow.Visible) return;
         (glow.Texture, glow.Alpha) = (Source!.blurredTexture, Intensity * PlayerImage!.Alpha);
         (glow.Size, glow.At) = (PlayerImage.Size, PlayerImage.At);
-        // Cropped less than the image, because the glow is wider than he is.
+        // Crop the glow less than the footballer's image, because it is wider than he is.
         glow.Spare = PlayerImage.Spare / 2;
     }
 }

@@ -36,7 +36,7 @@ public sealed class MenuStage : Component
 
     bool isLent;
 
-    /// <summary>Hands over the control of the camera, or takes it back.</summary>
+    /// <summary>Lends the stage's camera to other code, which may then move it. `false` takes it back.</summary>
     public static Camera? LendCamera(bool on)
     {
         if (instance.Alive() is not { } stage) return null;
@@ -137,7 +137,7 @@ public sealed class MenuStage : Component
         currentView = wanted.Node;
         (startPosition, startAngles, startFov) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
         (camera.Near, camera.View) = (wanted.Near, wanted.View);
-        // Some views have a light of their own: a match is brighter than an evening without one.
+        // Some views have a light of their own. All others have the light of an evening.
         Light light = wanted.Node.Find<Light>() ?? evening;
         (sun.Color, sun.Sky, sun.Ground) = (light.Color, light.Sky, light.Ground);
         (moveTime, restTime) = (jumps ? moveSeconds : 0, 0);

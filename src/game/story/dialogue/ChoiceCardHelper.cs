@@ -5,7 +5,7 @@ public sealed class ChoiceCardHelper : Component
 {
     public Widget? title;
     public DialogueHelper? dialogueHelper;
-    /// <summary>For each choice, the line to which the conversation continues, and the character it shows.</summary>
+    /// <summary>For each choice: the line at which the conversation continues, and the character shown.</summary>
     public int[] storyID = [], playerID = [];
     /// <summary>Line from which the conversation can be repeated; 0: it cannot.</summary>
     public int again;

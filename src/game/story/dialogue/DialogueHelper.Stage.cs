@@ -21,7 +21,7 @@ partial class DialogueHelper
     static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1), listening = new(0.6f, 0.62f, 0.7f, 1);
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
-    /// <summary>Characters who stay in the dark, whoever speaks.</summary>
+    /// <summary>Names of characters who are dark even while they speak.</summary>
     readonly HashSet<string> darkened = [];
     /// <summary>A card displayed over the conversation, which waits until it is closed.</summary>
     Node? card;
@@ -159,7 +159,7 @@ partial class DialogueHelper
         };
     }
 
-    /// <summary>Centred text stands alone, without the name of the speaker.</summary>
+    /// <summary>Centres the text and hides the speaker's name, or shows both as usual.</summary>
     public void SetTextCentered(bool centred)
     {
         if (dialogue.Subtitle is not { } line || Node.Find<Widget>() is not { } stage) return;

@@ -25,7 +25,7 @@ public sealed partial class DialogueHelper : Component
 
     /// <summary>Number of key presses that resume the timeline without skipping to its next clip.</summary>
     public int notSkip { get; set; }
-    /// <summary>Conversation that starts with the stage.</summary>
+    /// <summary>Name of the conversation that starts together with the stage.</summary>
     public string startConversation { get; set; } = "";
 
     /// <summary>Turns a panel into the stage of an episode.</summary>
@@ -98,7 +98,7 @@ public sealed partial class DialogueHelper : Component
         CallFunction("Close");
     }
 
-    /// <summary>Takes up to three arguments.</summary>
+    /// <summary>Calls a function of the episode's script, with up to three arguments.</summary>
     public void CallFunction(string name, params object?[] arguments)
     {
         if (L_table?.Get<ScriptFunction>(name) is not { } function || arguments.Length > 3) return;
@@ -200,8 +200,8 @@ public sealed partial class DialogueHelper : Component
         }
     }
 
-    /// <summary>Continues the conversation at this line, when the timeline has reached it. 0: the last one has been said. Ignored
-    /// if the user has already read further.</summary>
+    /// <summary>Continues the conversation at a line that the timeline has reached. 0: the last line has been said. Ignored if
+    /// the user has already read further.</summary>
     public void SayNext(int line)
     {
         if (line == 0 || line > dialogue.Line) dialogue.GoTo(line);

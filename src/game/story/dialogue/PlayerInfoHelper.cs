@@ -15,7 +15,7 @@ public sealed class PlayerInfoHelper : Component
         if (shownTime > minTime && (Input.Pressed("key:Enter") || Input.Pressed("pad:A"))) Close();
     }
 
-    /// <summary>Returns true if there is no picture of the character.</summary>
+    /// <summary>Fills the card. Returns true if there is no picture of the character.</summary>
     public bool Init(int id, string storyFolder)
     {
         ScriptTable? row = FindRow(id, "RPNPC");

@@ -38,7 +38,7 @@ sealed class SequencerCommandShowBlurPanel : StageCommand
     protected override void Execute() => Stage?.ShowBlurPanel(Flag(0), Number(1), Number(2));
 }
 
-/// <summary>Arguments: position on the stage, character, duration in seconds.</summary>
+/// <summary>Moves a character. Arguments: position on the stage, character, duration in seconds.</summary>
 sealed class SequencerCommandMoveTo : StageCommand
 {
     protected override void Execute() => Stage?.MoveTo(Word(0), Word(1), Number(2, DialogueHelper.StepTime));
@@ -49,7 +49,7 @@ sealed class SequencerCommandShowChoiceCard : StageCommand
     protected override void Execute() => Stage?.ShowChoiceCard(Word(0));
 }
 
-/// <summary>First argument: 1 for a talent, 2 for a change of mood.</summary>
+/// <summary>Shows a tip above a character. First argument: 1 for a talent, 2 for a change of mood.</summary>
 sealed class SequencerCommandShowTips : StageCommand
 {
     protected override void Execute()
@@ -59,7 +59,8 @@ sealed class SequencerCommandShowTips : StageCommand
     }
 }
 
-/// <summary>`true` resumes the timeline, `false` pauses it. Anything else is the name of another timeline.</summary>
+/// <summary>Controls the timeline: `true` resumes it, `false` pauses it, and any other argument is the name of another timeline
+/// to start.</summary>
 sealed class SequencerCommandSwitchTimeline : StageCommand
 {
     protected override void Execute()

@@ -6,11 +6,11 @@ namespace Game;
 /// <summary>Displays a lesson over the match, and reports clicks.</summary>
 interface ILessonPanel
 {
-    /// <summary>Shows a sentence of the coach. With a key (Up stands for the stick), its last words are the instruction, which is
-    /// displayed with the key above the player. `gesture`: 0 tap, 1 and 2 hold.</summary>
+    /// <summary>Shows a sentence of the coach. `key`: the last words are an instruction, shown together with this key above the
+    /// player; Up stands for the stick. `gesture`: 0 tap, 1 and 2 hold.</summary>
     void Say(string text, ButtonFunction? key, int gesture = 0);
-    /// <summary>Shows where to push the stick, in quarter turns from the right; negative: nowhere. `btnType`: as `gesture`;
-    /// `buttonIndex`: slot of the button on the screen, -1 for none.</summary>
+    /// <summary>Shows a gesture for touch controls. `btnType`: 0 tap, 1 and 2 hold. `buttonIndex`: slot of the button on the
+    /// screen, -1 for none. `direction`: where to push the stick, in quarter turns from the right; negative: nowhere.</summary>
     void ShowGuideInfo(int btnType, int buttonIndex, float direction) { }
     /// <summary>Removes the sentence, the key and the ring.</summary>
     void ClearSentence();

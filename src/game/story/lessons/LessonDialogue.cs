@@ -8,7 +8,7 @@ sealed class LessonDialogue(Config.Table tables, ILessonPanel panel)
     int dialogID;
     float shownFor, minTime;
 
-    /// <summary>`line`: row of the table `FirstMatchGuide`.</summary>
+    /// <summary>Shows a line. `line`: row of the table `FirstMatchGuide`.</summary>
     public void Show(int line)
     {
         dialogID = line;

@@ -11,7 +11,7 @@ static class LessonRules
     internal const float Patience = 8;
     /// <summary>Seconds for which a text is shown at least, whatever the user presses.</summary>
     internal const float MinReadingTime = 1;
-    /// <summary>How long a team must have had the ball, in ms.</summary>
+    /// <summary>Time in ms for which a team must have had the ball before it counts as won.</summary>
     const ulong minPossession = 900;
 
     /// <summary>Whether a player of this team has the ball, and the opponents have not just played it.</summary>

@@ -27,7 +27,7 @@ sealed class LessonScript
 
     LessonScript(XmlElement root) => this.root = root;
 
-    /// <summary>Throws an `XmlException` if the file is not a lesson.</summary>
+    /// <summary>Parses a lesson. Throws an `XmlException` if the file is not one.</summary>
     public static LessonScript Parse(byte[] file)
     {
         XmlDocument document = new() { XmlResolver = null };
@@ -36,8 +36,8 @@ sealed class LessonScript
         return script.FirstScene != "" ? script : throw new XmlException("the lesson has no scene");
     }
 
-    /// <summary>The lesson file of a match. Moments from a player's career may have several variants, depending on who is in the
-    /// team.</summary>
+    /// <summary>Returns the name of a match's lesson. `isMoment`: the match is a moment of the cup screen, whose lesson has
+    /// several variants, depending on who is in the team.</summary>
     public static string NameFor(string process, bool isMoment, Config.Table tables, IReadOnlyList<PlayerData> own)
     {
         if (process == "" || !isMoment) return process;
@@ -63,7 +63,7 @@ sealed class LessonScript
 
     public static ButtonFunction BtnToFunction(string name) =>
         buttons.TryGetValue(name, out var entry) ? entry.Button : ButtonFunction.e_ButtonFunction_Size;
-    /// <summary>Slot of the button on the screen.</summary>
+    /// <summary>Returns a button's slot on the screen by the name that lessons use. 8: there is no such button.</summary>
     public static int BtnToIndex(string name) => buttons.TryGetValue(name, out var entry) ? entry.Slot : 8;
 }
 
@@ -84,7 +84,7 @@ sealed class LessonScene(XmlElement node)
     public LessonEvent[] Events { get; } =
         [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(element => new LessonEvent(element))];
 
-    /// <summary>Text after a success or a failure.</summary>
+    /// <summary>Returns the text to show after a success or a failure.</summary>
     public string Performance(bool success) =>
         node.GetAttribute("Performance").Split('|') is var parts && (success ? 0 : 1) is var part && part < parts.Length
             ? parts[part] : "";
@@ -112,9 +112,9 @@ sealed class LessonEvent(XmlElement node)
         GuideEventType.SwipeDown => SwipeDirection.Down,
         _ => SwipeDirection.None,
     };
-    /// <summary>Replaces `Text` near the goal.</summary>
+    /// <summary>Text to show instead of `Text` near the goal.</summary>
     public string Near => node.GetAttribute("Near");
-    /// <summary>Quarter turns; negative: any direction.</summary>
+    /// <summary>Direction in which to push the stick, in quarter turns from the right; negative: any.</summary>
     public float Direction => Fraction("Dir", -1);
     /// <summary>Slot of the player to introduce first, while the match is stopped; 0: none.</summary>
     public int Player => Number(node, "Player", 0);
@@ -126,14 +126,15 @@ sealed class LessonEvent(XmlElement node)
     public string[] Choice => node.GetAttribute("Choice").Split('|');
     public string[] Dialog => node.GetAttribute("Dialog").Split('|');
     public FixVector3 Target => new(Number(node, "PosX", 0) * 10000L, Number(node, "PosY", 0) * 10000L, 0);
-    /// <summary>In raw units; 10000 = 1 m.</summary>
+    /// <summary>Distance from the target at which it counts as reached, in metres * 10000.</summary>
     public long Reach => (long)(Fraction("Reach", 1.5f) * 10000);
     public LessonEvent[] Tips => [.. node.ChildNodes.OfType<XmlElement>().Select(element => new LessonEvent(element))];
     public string Tip(int number) => node.GetAttribute("Text" + number);
     /// <summary>Slot of the player at whom the tips point from now on; 0: no change.</summary>
     public int TipTarget => Number(node, "Target", 0);
 
-    /// <summary>Remaining time in ms; 0: the time has come. `since`: match time at which the scene or event began.</summary>
+    /// <summary>Returns the time in ms that is left until a time given in the file; 0: it has come. `since`: match time at which
+    /// the scene or event began.</summary>
     public ulong Left(string name, MatchSimulation match, ulong since, ulong fallback)
     {
         string text = node.GetAttribute(name);

@@ -38,7 +38,8 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
         _ => false,
     };
 
-    /// <summary>Accepts a swipe that belongs to no button, which the match ignores.</summary>
+    /// <summary>Completes a task that asks for this swipe. Only for swipes that belong to no button, which the match
+    /// ignores.</summary>
     public void WatchSwipe(SwipeDirection swipe) =>
         isPlayed |= script.Slot < 0 && script.Stroke != SwipeDirection.None && swipe == script.Stroke;
 
@@ -50,8 +51,8 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
         _ => (user.Buttons & 1 << (int)script.Button) != 0,
     };
 
-    /// <summary>`isAnswered`: the user has read the instruction and pressed something, so the state of the controls
-    /// counts.</summary>
+    /// <summary>Whether the user has done what the event asks for. `isAnswered`: he has read the instruction and pressed
+    /// something, so the state of the controls counts.</summary>
     public bool IsDone(bool isAnswered) => isPlayed || script.Type switch
     {
         // The ball goes out of play before the signal of a goal arrives.
@@ -79,7 +80,7 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
         _ => false,
     };
 
-    /// <summary>Accepts a difference of up to 30 degrees.</summary>
+    /// <summary>Whether the stick points in the required direction, within 30 degrees.</summary>
     bool PointsWhereAsked()
     {
         FixVector3 stick = match.DeviceController.GetJoystick();

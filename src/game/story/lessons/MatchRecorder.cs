@@ -40,7 +40,7 @@ sealed class MatchRecorder : IMatchInput
     bool success, showTrainingReward;
     int choiceMask, lastChoice = -1;
 
-    /// <summary>Runs in the next tick, while no match steps do.</summary>
+    /// <summary>An action that runs in the next tick, while no match steps do.</summary>
     delegate void RecorderEvent();
 
     void AddRecorderEvent(RecorderEvent command) => events.Add(command);
@@ -194,7 +194,7 @@ sealed class MatchRecorder : IMatchInput
         queue(_ => SceneBegins?.Invoke());
     }
 
-    /// <summary>Repeating a scene also resets the score.</summary>
+    /// <summary>Remembers a team's score when a scene begins, and restores it when the scene is repeated (`again`).</summary>
     void ResetScore(MatchSimulation match, int side, bool again)
     {
         MatchStatistics statistics = match.GetStatistics();

@@ -6,10 +6,10 @@ namespace Game;
 sealed class RecordedScene(InputRecord record, MatchSimulation match)
 {
     readonly FrameInput neutral = new();
-    /// <summary>Next frame of the record. Written while no match steps run, read by the match thread.</summary>
+    /// <summary>Index of the next recorded frame. Written while no match steps run, read by the match thread.</summary>
     int frame;
 
-    /// <summary>Whether the record has the team. A dialogue only interrupts it.</summary>
+    /// <summary>Whether recorded input controls the user's team. A dialogue only interrupts it.</summary>
     public bool HasControl { get; private set; } = record.Inputs.Count > 0;
     public bool IsOver => frame >= record.Inputs.Count;
     public bool BeginsWithRestart => record.SetPiece != SetPieceType.None;
@@ -17,8 +17,8 @@ sealed class RecordedScene(InputRecord record, MatchSimulation match)
     /// <summary>Returns the controller for recorded input, whichever team it is for.</summary>
     public static InputController GetPlaybackController(MatchSimulation match) => match.GetTeamController(0);
 
-    /// <summary>`tries`: changes the random seed. `advance`: distance that the player with the ball starts closer to the goal, in
-    /// metres * 10000.</summary>
+    /// <summary>Sets up the recorded situation. `tries`: number of earlier tries, which changes the random seed. `advance`:
+    /// distance that the player with the ball starts closer to the goal, in metres * 10000.</summary>
     public void Restore(uint tries, long advance)
     {
         if (record.Clock != 0 || HasControl) match.Random.SetState(record.RandomState + tries);

@@ -7,13 +7,14 @@ namespace Game;
 sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulation match, IUserInput userInput,
     ILessonPanel panel, Action<Action<MatchSimulation>> queue)
 {
-    /// <summary>With the instruction, the match slows down for this many ms of match time, then it waits for the key.</summary>
+    /// <summary>Match time in ms for which the match slows down after an instruction, before it stops and waits for the
+    /// key.</summary>
     const ulong slowDownTime = 300;
     /// <summary>Distance from the goal at which it is time to shoot: 20 m.</summary>
     const long nearGoal = 200000;
-    /// <summary>Distance from the goal line to the middle of the goal.</summary>
+    /// <summary>Distance from the goal line to the middle of the goal: 1 m.</summary>
     const long inNet = 10000;
-    /// <summary>Raw units. With each failure to score, the player starts this much closer to the goal.</summary>
+    /// <summary>Distance by which the player starts closer to the goal after each failure to score: 7 m.</summary>
     const long advancePerFailure = 70000;
     /// <summary>Seconds for which a player is introduced, unless a key is pressed.</summary>
     const float introduction = 2.5f;
@@ -45,10 +46,11 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     public int Failures { get; init; }
     /// <summary>Whether the user may skip the scene.</summary>
     public bool CanSkip { get; init; }
-    /// <summary>Called after the last event, when the user has failed, and when a user with only a mouse wants to leave the
-    /// lesson.</summary>
+    /// <summary>Called after the last event.</summary>
     public required Action Ended { get; init; }
+    /// <summary>Called when the user has failed.</summary>
     public required Action Failed { get; init; }
+    /// <summary>Called when a user who has only a mouse leaves the lesson.</summary>
     public required Action Left { get; init; }
     /// <summary>Whether the user had not pressed anything when the last instruction appeared.</summary>
     public bool WasIdle { get; set; }
@@ -418,7 +420,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         else if (!isChoosingTeam) WaitForLine(delta);
     }
 
-    /// <summary>The answer decides the next line as well as the next scene.</summary>
+    /// <summary>Continues with the line and the scene that belong to the chosen team.</summary>
     public void ChooseTeam(int team)
     {
         if (Current is not { Type: GuideEventType.TeamChoice } current || team >= current.Choice.Length) return;

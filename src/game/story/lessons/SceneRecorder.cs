@@ -76,7 +76,8 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
         if (record != null) BeginRecord();
     }
 
-    /// <summary>Returns false, without writing a file, if nothing was recorded.</summary>
+    /// <summary>Ends the recording and writes it to a file. Returns false, without writing a file, if nothing was
+    /// recorded.</summary>
     public bool StopRecord(string file)
     {
         InputRecord? finished = record;

@@ -100,7 +100,7 @@ public sealed class FadeControlAsset : ClipAsset
 {
     public string mask = "";
     public FadeType fadeType;
-    /// <summary>0 to 255</summary>
+    /// <summary>From 0 (invisible) to 255 (opaque).</summary>
     public int targetAlpha;
 
     public override ClipBehaviour Create(Director director) => new FadeClipBehaviour(this, director.Resolve<Image>(mask));
@@ -117,7 +117,7 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
         target.Color = target.Color with { W = from };
     }
 
-    /// <summary>Depends on time, not on the number of frames, so that the target is reached at any frame rate.</summary>
+    /// <summary>Moves the alpha value towards its target, at a speed that does not depend on the frame rate.</summary>
     public override void OnTick()
     {
         if (image.Alive() is not { } target) return;

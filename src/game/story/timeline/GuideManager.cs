@@ -18,7 +18,7 @@ public sealed class GuideManager : Manager
 
     public string GuideIndex => guideIndex;
 
-    /// <summary>Returns false if there is no such guide.</summary>
+    /// <summary>Starts a guide, `startTime` seconds after its beginning. Returns false if there is no such guide.</summary>
     public bool StartTimeLineByName(string name, double startTime = 0)
     {
         if (GetGuide(name) is not { } guide) return false;
@@ -29,7 +29,7 @@ public sealed class GuideManager : Manager
         return true;
     }
 
-    /// <summary>Loads a guide and removes the previous one.</summary>
+    /// <summary>Returns the timeline of a guide. If it is not the current guide, loads it and removes the current one.</summary>
     public Director? GetGuide(string name)
     {
         if (name == curGuideName && curGuide.Alive() is { } known) return known;
@@ -72,7 +72,7 @@ public sealed class GuideManager : Manager
         Util.CallMethod(module, luaNodeFunc, node, step);
     }
 
-    /// <summary>Returns false if no guide is paused.</summary>
+    /// <summary>Continues the paused guide. Returns false if there is none.</summary>
     public bool GuideContinue()
     {
         if (curGuideName == "") return false;

@@ -94,7 +94,8 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
     static bool IsLost(MatchSimulation match) =>
         !match.IsHoldFlagSet() || LessonRules.HasTakenBall(match, match.GetOpponentTeam().GetIndex());
 
-    /// <summary>`null`: no decision yet. Controlling the ball or moving towards it does not count.</summary>
+    /// <summary>Whether the ball carrier has done what the step asks for. `null`: not decided yet, because he has only controlled
+    /// the ball or moved.</summary>
     internal static bool? Judge(TutorialCheckType step, PlayerActionType action) => action switch
     {
         PlayerActionType.None or PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap
@@ -121,8 +122,8 @@ public sealed class MatchFade : Component
 {
     const float resumeDelay = 1.5f;
 
-    /// <summary>If the user pauses during the delay, the step fails again afterwards, but the players are reset only
-    /// once.</summary>
+    /// <summary>Pauses the timeline, then fades the screen and resets the players. If the user pauses during the delay, the step
+    /// fails again afterwards, but the players are reset only once.</summary>
     public void StartFade(Director director, int frame, TutorialCheckType step)
     {
         StopAll();

@@ -2,7 +2,7 @@ namespace Game;
 
 // Clips and components that pause and resume timelines.
 
-/// <summary>Pauses the given timeline, unless it may skip one pause.</summary>
+/// <summary>Pauses a timeline, unless `TutorialTimeline.disablePauseForOnce` is set.</summary>
 public sealed class PauseControlAsset : ClipAsset
 {
     public string pd = ".";

@@ -217,7 +217,7 @@ sealed class AnimationViewerFilePicker : Component
         list.Chosen = _ => Pick(list.Selected);
     }
 
-    /// <summary>`pick` receives the index of the chosen name.</summary>
+    /// <summary>Opens the list. `pick` receives the index of the chosen name.</summary>
     internal void Open(string[] names, Action<int> pick)
     {
         (this.names, this.pick) = (names, pick);

@@ -28,7 +28,7 @@ static class BoneTable
             .Select(value => (MathF.Round((float)value, 1) + 0f).ToString("0.0", CultureInfo.InvariantCulture))];
     }
 
-    /// <summary>All bones of the rig in its order, with their world positions and rotations.</summary>
+    /// <summary>Returns all bones of the rig in its order, with their world positions and rotations.</summary>
     internal static IEnumerable<FixTransformNode> Place(Rig rig, AnimClip clip, int frame)
     {
         Dictionary<string, FixTransformNode> placed = [];

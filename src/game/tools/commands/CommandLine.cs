@@ -28,13 +28,13 @@ sealed class CommandLine(string command, string[] arguments)
         (string text, out T value) => T.TryParse(text, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out value!)
             && fits?.Invoke(value) != false);
 
-    /// <summary>By name, ignoring case.</summary>
+    /// <summary>Returns the value of an option that takes the name of an enum member, in upper or lower case.</summary>
     public T Kind<T>(string name, T fallback = default, Predicate<T>? fits = null) where T : struct, Enum => Take(name, fallback,
         (string text, out T value) => Enum.TryParse(text, true, out value) && fits?.Invoke(value) != false);
 
     public string[] List(string name) => Text(name)?.Split(',') ?? [];
 
-    /// <summary>Written as "1024x768".</summary>
+    /// <summary>Returns the window size given by `--size`, such as "1024x768".</summary>
     public (int Width, int Height) Size() => Take("--size", (AppConst.DesignResolutionX, AppConst.DesignResolutionY),
         static (string text, out (int Width, int Height) size) =>
         {
@@ -43,7 +43,7 @@ sealed class CommandLine(string command, string[] arguments)
             return size is { Width: > 0, Height: > 0 };
         });
 
-    /// <summary>Arguments that are not options. Call it after all options have been taken.</summary>
+    /// <summary>Returns the arguments that are not options. Call it after all options have been taken.</summary>
     public List<string> Words()
     {
         List<string> words = [.. remaining.TakeWhile(word => !word.StartsWith('-'))];

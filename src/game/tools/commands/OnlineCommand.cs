@@ -44,7 +44,7 @@ static class OnlineCommand
         return differences == 0 ? 0 : 1;
     }
 
-    /// <summary>Simulated users have no clubs of their own, but squads that the server knows by name.</summary>
+    /// <summary>Creates both teams from the names of squads, because simulated users have no clubs.</summary>
     internal static TeamData[] SquadsByName(string first, string second) =>
         [GameContent.Instance.LineUp(first), GameContent.Instance.LineUp(second)];
 

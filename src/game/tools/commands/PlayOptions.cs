@@ -7,12 +7,12 @@ sealed record PlayOptions
 {
     public double Seconds { get; init; }
     public string? Picture { get; init; }
-    /// <summary>Takes several screenshots, `Every` so many seconds, to show motion.</summary>
+    /// <summary>`Series`: number of screenshots to take. `Every`: seconds between them.</summary>
     public int Series { get; init; }
     public double Every { get; init; }
     public bool Report { get; init; }
     public MatchSituation Situation { get; init; }
-    /// <summary>Looks for the first use of this skill (by the key of its name), if need be in another match.</summary>
+    /// <summary>Key of a skill's name: skips to its first use, if need be in another match.</summary>
     public string Skill { get; init; } = "";
     /// <summary>Match time in seconds, instead of `Situation`.</summary>
     public double Time { get; init; }

@@ -2,13 +2,13 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>`./play rectangle`: tests whether a point is inside the strip of pitch between two players, with two algorithms that
-/// differ on the edge. The white ball and both ends can be dragged. `--at SECONDS` takes the positions from a match: the ball
-/// carrier, his nearest teammate ahead of him, and the opponent nearest to the line between them.</summary>
+/// <summary>`./play rectangle`: tests whether a point is inside the strip of pitch between two players (the "matrix"), with two
+/// algorithms that differ on the edge. The white ball and both ends can be dragged. `--at SECONDS` takes the positions from a
+/// match: the ball carrier, his nearest teammate ahead of him, and the opponent nearest to the line between them.</summary>
 public sealed class PointInMatrixTestA : Component
 {
     const float reach = 1;
-    /// <summary>Minimum distance ahead in raw units, since nobody passes to a player beside him.</summary>
+    /// <summary>Minimum distance of that teammate, as nobody passes to a player beside him: 5 m.</summary>
     const long closest = 50000;
     static readonly SFix halfWidth = SFix.kDotFive;
     static readonly Color chalk = new(1, 0.92f, 0.02f, 1);
@@ -158,7 +158,7 @@ public sealed class PointInMatrixTestA : Component
         ReadMarkers();
     }
 
-    /// <summary>The corners of the strip in order: half a metre to both sides of the line between the points.</summary>
+    /// <summary>Computes the corners of the strip in order: half a metre to both sides of the line between the points.</summary>
     internal static void GetCorners(FixVector3 from, FixVector3 to, FixVector3[] corners)
     {
         SFix side = (to - from).HeadingAngle() + SFix.kDotFive * SFix.kPi;
@@ -172,17 +172,17 @@ public sealed class PointInMatrixTestA : Component
         static long Moved(long at, long raw) => (at * 65536 + raw * 10000) / 65536;
     }
 
-    /// <summary>Points on an edge are inside.</summary>
+    /// <summary>Whether a point is inside the strip. Points on an edge are inside.</summary>
     public static bool IsPointInMatrix(FixVector3 point, FixVector3[] corners) =>
         // Only the signs are multiplied: the areas of a long strip would overflow.
         GetCross(corners[0], corners[1], point) * GetCross(corners[2], corners[3], point) >= 0
         && GetCross(corners[1], corners[2], point) * GetCross(corners[3], corners[0], point) >= 0;
 
-    /// <summary>Side of the line from a to b on which a point lies: 1 left, -1 right.</summary>
+    /// <summary>Returns the side of the line from a to b on which a point lies: 1 left, -1 right, 0 on the line.</summary>
     static int GetCross(FixVector3 a, FixVector3 b, FixVector3 point) =>
         Math.Sign((b.x - a.x) * (point.y - a.y) / 10000 - (b.y - a.y) * (point.x - a.x) / 10000);
 
-    /// <summary>Points on an edge are outside.</summary>
+    /// <summary>Whether a point is inside the strip. Points on an edge are outside.</summary>
     public static bool IsPointInMatrixFvec(FixVector3 point, FixVector3[] corners)
     {
         return Side(0, 1) * Side(2, 3) > 0 && Side(1, 2) * Side(3, 0) > 0;

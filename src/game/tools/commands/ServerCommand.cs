@@ -79,7 +79,7 @@ static class ServerCommand
         lock (printing) Console.WriteLine($"{DateTime.Now:MM-dd HH:mm:ss}  {text}");
     }
 
-    /// <summary>Ends with the standard input, which a service does not have.</summary>
+    /// <summary>Runs the operator's commands until the standard input ends. A service has none.</summary>
     static void ReadCommands(GameServer server)
     {
         while (Console.ReadLine() is { } line)

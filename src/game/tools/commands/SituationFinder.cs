@@ -9,12 +9,12 @@ enum MatchSituation
     Offside, HalfTime, ExtraTime, ShootOut, End,
 }
 
-/// <summary>Plays a match without drawing until something happens. Another match with the same setup reaches the same
-/// situation.</summary>
+/// <summary>Finds a situation by playing matches without drawing them. Another match with the same setup reaches it at the same
+/// time.</summary>
 static class SituationFinder
 {
-    /// <summary>Match time in ms at which the situation occurs or the skill is used, or 0 if in no match. Tries one seed after
-    /// another and leaves the one that worked in `setup`.</summary>
+    /// <summary>Returns the match time in ms at which the situation occurs or the skill is used, or 0 if that happens in no
+    /// match. Tries one seed after another and leaves the one that worked in `setup`.</summary>
     public static ulong Find(ref MatchSetup setup, MatchSituation situation, string skill = "")
     {
         const ulong openPlay = 30000, maxTime = 1800000, maxTimeForSkill = 300000;

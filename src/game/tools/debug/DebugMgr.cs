@@ -37,7 +37,8 @@ public sealed class DebugMgr : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>Each operating system has a build folder of its own, so search all of them.</summary>
+    /// <summary>Returns the path of the content tool. Each operating system has a build folder of its own, so all of them are
+    /// searched.</summary>
     internal static string? FindTool()
     {
         string game = Path.GetFullPath(Path.Combine(GameContent.FindFolder(), "..", ".."));

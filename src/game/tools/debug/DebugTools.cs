@@ -54,7 +54,7 @@ public sealed class DebugTools : Component
         DrawBlueCircle(centre, radius);
     }
 
-    /// <summary>Created when it is first used.</summary>
+    /// <summary>Returns the dot, line or circle of this colour, which is created when it is first used.</summary>
     Node Mark(string kind, Color color)
     {
         if (marks.TryGetValue((kind, color), out Node? mark)) return mark;
@@ -89,7 +89,7 @@ public sealed class DebugTools : Component
         circle.Require<Band>().Points = points;
     }
 
-    /// <summary>Raised slightly, to avoid flickering (z-fighting) with the grass.</summary>
+    /// <summary>Converts a position to the scene, slightly above the grass, to avoid flickering (z-fighting).</summary>
     static Vector3 Above(FixVector3 point) => point.ToSceneVector() + new Vector3(0, lift, 0);
 
     protected override void OnDestroy()

@@ -19,7 +19,7 @@ public sealed class GuiLineDrawer : Component
         used = 0;
     }
 
-    /// <summary>With anti-aliasing, the line fades out over its own width on both sides.</summary>
+    /// <summary>Draws a line. With anti-aliasing, it fades out over its own width on both sides.</summary>
     public void DrawLine(Vector2 a, Vector2 b, Color color, float width, bool antiAlias)
     {
         if (Vector2.Distance(a, b) <= minLength) return;
@@ -43,7 +43,7 @@ public sealed class GuiLineDrawer : Component
         }
     }
 
-    /// <summary>Horizontal or vertical, one pixel thick.</summary>
+    /// <summary>Draws a horizontal or vertical line, one pixel thick.</summary>
     public void DrawAxisLine(Vector2 a, Vector2 b, Color color)
     {
         if (a.Y == b.Y) Stroke(a, b with { Y = a.Y }, default, new(0, 1), color, color);

@@ -19,7 +19,7 @@ sealed class HeadNotes : Component
     GuiLineDrawer lines = null!;
     Text areaNote = null!;
 
-    /// <summary>After the camera.</summary>
+    /// <summary>Updates after the camera.</summary>
     public override int Order => 54;
 
     public static HeadNotes Make()
@@ -70,7 +70,7 @@ sealed class HeadNotes : Component
         }
     }
 
-    /// <summary>Position on the screen; `null` behind the camera.</summary>
+    /// <summary>Returns the position on the screen, or `null` if it is behind the camera.</summary>
     static Vector2? ToScreen(Camera camera, Vector3 position)
     {
         Vector3 seen = camera.ToScreen(position);
@@ -88,7 +88,8 @@ sealed class HeadNotes : Component
         Vector2? Place(int ms) => ToScreen(camera, ball.PredictL(ms).ToSceneVector());
     }
 
-    /// <summary>Areas are numbered from the viewpoint of the team in possession.</summary>
+    /// <summary>Marks the area of the pitch that the ball is in. Areas are numbered from the viewpoint of the team in
+    /// possession.</summary>
     void ShowArea(MatchSimulation match, Camera camera)
     {
         int area = match.Areas.GetAreaIdAt(match.GetBall().CurrentPos());
@@ -147,13 +148,13 @@ sealed class HeadNotes : Component
             + $"{clip.anim.GetName()} {clip.frame}{touch}{before}\n"
             + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent, pace {player.GetSpeedFactor150()}, "
             + $"skill {(float)skill:P0}{possession}{cross}";
-        // For a player under a user's control: his controller otherwise, and why his kicks are delayed.
+        // For a player under a user's control, also show which controller he has otherwise, and why his kicks are delayed.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
                 + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
     }
 
-    /// <summary>Active techniques with their remaining time. Those that wait for another one are in brackets.</summary>
+    /// <summary>Lists the active techniques with their remaining time. Those that wait for another one are in brackets.</summary>
     static string Techniques(PlayerSkills skills, ulong now)
     {
         string all = "";

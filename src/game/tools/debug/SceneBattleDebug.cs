@@ -83,7 +83,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         if (own != null && !areOwnGoalsEntered) ownGoals.Value = own.GoalCount.ToString(CultureInfo.InvariantCulture);
     }
 
-    /// <summary>May be called on the match thread.</summary>
+    /// <summary>Handles the end of the match. May be called on the match thread.</summary>
     public override void OnMessage(IMessage message)
     {
         if (App.IsMainThread) OnMatchEnd();
@@ -103,7 +103,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         Node.Active = false;
     }
 
-    /// <summary>The result that scripts receive. Empty fields keep the real values.</summary>
+    /// <summary>Returns the result that scripts receive. Empty fields keep the real values.</summary>
     MatchResultReport Result(MatchResultReport played)
     {
         if (own != null && Read(ownRating, out int mark)) played = played with { AvatarScore = mark < 1 ? defaultRating : mark };
@@ -112,7 +112,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         return played with { Task1 = Done(0, played.Task1), Task2 = Done(1, played.Task2), Task3 = Done(2, played.Task3) };
     }
 
-    /// <summary>Returns false unless both scores are valid.</summary>
+    /// <summary>Reads both scores. Returns false unless they are valid.</summary>
     internal bool ReadScores(out int home, out int away)
     {
         away = 0;
@@ -125,7 +125,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
     /// <summary>Sets the result and continues the match.</summary>
     public void OnClickMatchResult() => Write(out _, out _);
 
-    /// <summary>Returns `null` if the result cannot be set; the log says why.</summary>
+    /// <summary>Sets the entered result, and returns the match. `null`: the result cannot be set; the log says why.</summary>
     MatchSimulation? Write(out int home, out int away)
     {
         (home, away) = (0, 0);
@@ -174,7 +174,8 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         Run(End(match.GetStatistics(), home, away));
     }
 
-    /// <summary>The panel of the match then shows and reports the end as after a final whistle.</summary>
+    /// <summary>Ends the match once the entered score has been set. The match panel then reports the end as after a final
+    /// whistle.</summary>
     static IEnumerator<Wait> End(MatchStatistics score, int home, int away)
     {
         yield return Wait.Until(() => score.GetGoalCount(0) == home && score.GetGoalCount(1) == away);

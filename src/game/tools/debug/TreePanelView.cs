@@ -90,7 +90,7 @@ public sealed class TreePanelView : View
         isShown = UIPanel!.Visible = true;
     }
 
-    /// <summary>Each holder counts once.</summary>
+    /// <summary>Fills a folder with packages, and each package with its holders and their count, which is always 1.</summary>
     static void Fill(Item folder, IReadOnlyDictionary<string, HashSet<string>>? table)
     {
         foreach (var (name, holders) in table ?? new Dictionary<string, HashSet<string>>())

@@ -19,7 +19,7 @@ sealed class MatchErrors(Action<string> report) : TraceListener
 
     public override void Write(string? message) { }
 
-    /// <summary>Trace output, which only special builds have.</summary>
+    /// <summary>Prints trace output, which only special builds have.</summary>
     public override void WriteLine(string? message)
     {
         if (TacticParamSet.GetInstance().IsDebugLogEnabled()) Console.Error.WriteLine(message);

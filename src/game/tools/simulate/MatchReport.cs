@@ -27,9 +27,9 @@ sealed record MatchReport
     public int[] Penalties { get; set; } = [0, 0];
     public int[] PenaltyGoals { get; set; } = [0, 0];
     public int[] HeadedGoals { get; set; } = [0, 0];
-    /// <summary>From outside the box.</summary>
+    /// <summary>Goals from outside the box.</summary>
     public int[] LongGoals { get; set; } = [0, 0];
-    /// <summary>Scored directly from a free kick.</summary>
+    /// <summary>Goals scored directly from a free kick.</summary>
     public int[] FreeKickGoals { get; set; } = [0, 0];
     public int[] Slides { get; set; } = [0, 0];
     /// <summary>Average of the remaining outfield players, in percent.</summary>

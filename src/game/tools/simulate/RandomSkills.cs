@@ -8,7 +8,8 @@ namespace Game;
 /// stuck.</summary>
 static class RandomSkills
 {
-    /// <summary>Number of arguments where it matters; the others accept any number.</summary>
+    /// <summary>Number of arguments of each condition or action that needs a certain number. The others accept any
+    /// number.</summary>
     static readonly Dictionary<SkillConditionType, int> conditionNumbers = new()
     {
         [SkillConditionType.IsRageEnough] = 2, [SkillConditionType.InDistance] = 2, [SkillConditionType.PlayerInFront] = 4,
@@ -26,7 +27,7 @@ static class RandomSkills
         [SkillBehaviourKind.TacticBuff] = 1, [SkillBehaviourKind.ChanegeRageAtk] = 3, [SkillBehaviourKind.ChanegeRageDef] = 3,
     };
 
-    /// <summary>Random contents for each of the skill files.</summary>
+    /// <summary>Generates random contents for each of the skill files.</summary>
     public static Dictionary<string, string> Make(IEnumerable<string> files, uint seed)
     {
         var random = new Random((int)seed);
@@ -77,7 +78,7 @@ static class RandomSkills
         text.Append("</Event>");
     }
 
-    /// <summary>Target and strength of an action.</summary>
+    /// <summary>Generates target and strength of an action.</summary>
     static string Formula(Random random, SkillBehaviourKind action)
     {
         int amount = random.Next(-4000, 2000);
@@ -89,7 +90,7 @@ static class RandomSkills
         };
     }
 
-    /// <summary>The first numbers select something, later ones are amounts.</summary>
+    /// <summary>Generates arguments: the first ones select something, later ones are amounts.</summary>
     static string Numbers(Random random, int count, int max) => string.Join('|',
         Enumerable.Range(0, count).Select(i => random.Next(0, i == 0 || random.Next(2) == 0 ? 6 : max)));
 }

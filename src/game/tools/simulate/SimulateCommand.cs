@@ -93,7 +93,7 @@ static class SimulateCommand
         return report;
     }
 
-    /// <summary>With `--start`, the teams take the restart in turn.</summary>
+    /// <summary>Returns the options of a match. With `--start`, the teams take the restart in turn.</summary>
     static MatchOptions Options(GameContent content, CommandOptions command, uint seed)
     {
         MatchOptions options = content.Options(seed).WithMatchDefine(command.Kind);

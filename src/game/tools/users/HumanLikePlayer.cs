@@ -114,7 +114,8 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
         }
     }
 
-    /// <summary>A good player runs into space, a beginner straight on until somebody is in his way.</summary>
+    /// <summary>Returns where to run with the ball: a good player runs into space, a beginner straight on until an opponent is in
+    /// his way.</summary>
     FixVector3 ChooseDirection(MatchPlayer me, FixVector3 toGoal)
     {
         FixVector3 position = me.GetPosition(), best = ToArrowKeys(toGoal);

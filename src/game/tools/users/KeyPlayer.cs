@@ -20,7 +20,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     bool isSprinting, switchesPlayer;
 
     public int AvailableInputs => 1;
-    /// <summary>The key whose tap began with this sample, for measurements.</summary>
+    /// <summary>The button whose tap began with this input, for measurements.</summary>
     public ButtonFunction? Tapped { get; private set; }
     public FixVector3 Stick => stick;
 

@@ -28,7 +28,7 @@ sealed class OnlineGame : IDisposable
 
     public IReadOnlyList<OnlinePlayer> Players => players;
     public IReadOnlyList<BadConnection> Lines => lines;
-    /// <summary>Number of moments at which the states of both machines were compared, and how many of them differed.</summary>
+    /// <summary>How often the states of both machines were compared, and how often they differed.</summary>
     public int Compared { get; private set; }
     public int Differences { get; private set; }
     public IReadOnlyList<double> InputLags => inputLags;

@@ -24,7 +24,7 @@ sealed class OnlinePlayer : IDisposable
     }
 
     public ServerConnection Line { get; private set; }
-    /// <summary>0 until signed in.</summary>
+    /// <summary>The user's ID on the server; 0 until signed in.</summary>
     public int User { get; private set; }
     /// <summary>Code with which others can send a friend request.</summary>
     public string Code { get; private set; } = "";
@@ -76,7 +76,7 @@ sealed class OnlinePlayer : IDisposable
 
     public void Invite(int user) => Send(MessageId.Invite, new() { ["user"] = user, ["lineup"] = squad, ["auto"] = true });
 
-    /// <summary>Both users have to do this.</summary>
+    /// <summary>Adds the user with this code as a friend. Both users have to do this.</summary>
     public void Befriend(string code) => Send(MessageId.AddFriend, new() { ["code"] = code });
 
     void Send(int id, JsonObject json) => Line.Send(ServerMessage.Of(id, json));

@@ -1,9 +1,10 @@
 namespace Game;
 
-/// <summary>Plays the game through its screens, as a new user would on the first evening and the one after.</summary>
+/// <summary>Plays the game through its screens, as a new user does at his first start and at the next one.</summary>
 sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
 {
-    /// <summary>The scout finds a player after a good match. Play only a few matches if a friend is waiting.</summary>
+    /// <summary>Maximum number of matches until the scout has found a player, and before a match against a waiting
+    /// friend.</summary>
     const int maxMatches = 21, maxMatchesBeforeFriend = 3;
     /// <summary>Seconds to wait for the friend, who may need more matches on a busy machine.</summary>
     const double friendPatience = 900;
@@ -20,7 +21,7 @@ sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
         user.Print(GetClubSummary());
     }
 
-    /// <summary>Second start: everything must be as it was left.</summary>
+    /// <summary>Starts the game a second time: everything must be as it was left.</summary>
     public void ComeBack()
     {
         SignIn();

@@ -78,7 +78,7 @@ sealed partial class SimulatedUser
         if (App.TickCount % 7 == 0) Input.Set("key:" + allKeys[random.Next(allKeys.Length)], random.Next(2));
     }
 
-    /// <summary>In screen directions.</summary>
+    /// <summary>Holds the arrow keys that lead from one position to the other, as seen on the screen.</summary>
     static void Steer(Vector3 from, Vector3 to)
     {
         if (Camera.Main is not { } camera) return;

@@ -68,7 +68,7 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
         return true;
     }
 
-    /// <summary>Finds a visible widget of a panel by its path. `null`: not visible.</summary>
+    /// <summary>Returns a widget of a panel by its path, or `null` if it is not visible.</summary>
     public Widget? Find(string panel, string path) => App.Root.All<Node>()
         .Where(node => node.Name == panel + "Panel" && node.ActiveInTree)
         .Select(node => node.Find<Widget>(path)).FirstOrDefault(widget => widget != null && IsVisible(widget));
