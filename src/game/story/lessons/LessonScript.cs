@@ -141,7 +141,8 @@ sealed class LessonEvent(XmlElement node)
         if (!double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out double seconds) || seconds < 0)
             return fallback;
         bool isShown = text[0] != '+';
-        var (then, now) = isShown ? ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.Defines.kMatchTimeSpeed), match.GetMatchClock())
+        ulong speed = (ulong)Math.Max(1, match.Defines.kMatchTimeSpeed);
+        var (then, now) = isShown ? ((ulong)(seconds * 1000) / speed, match.GetMatchClock())
             : (since + (ulong)(seconds * 1000), match.GetMatchTimeMs());
         // When the ball goes out of play, the scoreboard clock stops until the next scene.
         if (isShown && now > 0 && !match.IsHoldFlagSet()) return 0;

@@ -17,7 +17,7 @@ sealed class FoulJudge
     /// <summary>Time after playing the ball in which a player may bring down an opponent without committing a foul; longer if he
     /// was sliding.</summary>
     const ulong kFairContactTime = 200;
-    const ulong kFairContactTimeSliding = 600;
+    const ulong kFairSlideTime = 600;
     /// <summary>Time after his last touch in which a player still counts as the ball carrier.</summary>
     const ulong kBallCarrierTime = 1000;
 
@@ -85,7 +85,7 @@ sealed class FoulJudge
 
     static bool IsSliding(MatchPlayer player) => player.GetPlaybackActionKind() == PlayerActionType.Sliding;
 
-    bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kFairContactTimeSliding : kFairContactTime);
+    bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kFairSlideTime : kFairContactTime);
 
     /// <summary>Running into the ball carrier, or into a player whose team has the ball, is a foul unless the offender plays the
     /// ball.</summary>
