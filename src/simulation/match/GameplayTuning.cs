@@ -7,24 +7,26 @@ public static class GameplayTuning
 {
     // Running
 
-    /// <summary>Ranks gaits by speed, from 0 to 3. With `mergeWalk`, walking counts as dribbling and sprinting is 2.</summary>
+    /// <summary>Returns the rank of a gait by its speed: 0 standing, 1 dribbling, 2 walking, 3 sprinting. `mergeWalk`: walking is
+    /// also 1, and sprinting 2.</summary>
     public static int GaitRank(Gait gait, bool mergeWalk)
     {
         int rank = gait is Gait.Dribble or Gait.Walk or Gait.Sprint ? (int)gait : 0;
         return mergeWalk && rank > 1 ? rank - 1 : rank;
     }
 
-    /// <summary>Running speed for the remaining distance: players slow down before they arrive. 10000 = 1 m and 1 m/s.</summary>
+    /// <summary>Returns the speed at which a player runs to a point at this distance: he slows down before he arrives. 10000 = 1
+    /// m and 1 m/s.</summary>
     public static long GetRunSpeed(long distance, long maxSpeed = long.MaxValue) =>
         SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, maxSpeed);
 
     // How well AI players act
 
-    /// <summary>Maps values from 0 to 1 to the range from 0.2 to 1.2.</summary>
+    /// <summary>Clamps `x` to the range from 0 to 1, and adds 0.2.</summary>
     public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
 
-    /// <summary>Whether an AI player takes an opportunity to act; fresh players do so more often. Always true for a user's team,
-    /// without a random draw.</summary>
+    /// <summary>Decides at random whether an AI player uses an opportunity to act: the fresher he is, the more likely. Always
+    /// true for a user's team, without a random draw.</summary>
     public static bool RollActionChance(MatchPlayer player)
     {
         var team = player.GetTeam();
@@ -37,18 +39,18 @@ public static class GameplayTuning
 
     const int MaxSectors = 16;
 
-    /// <summary>Sector 0 lies along +x, and the next ones follow towards +y.</summary>
+    /// <summary>Returns the sector in which a direction lies. Sector 0 is around +x, and the numbers rise towards +y.</summary>
     public static int DirectionToSectorIndex(FixVector3 direction, int? sectors = null)
     {
         int count = CountSectors(sectors);
         return NearestSector(direction, count) % count;
     }
 
-    /// <summary>Returns a unit vector (length 10000).</summary>
+    /// <summary>Returns the direction in the middle of a sector, as a unit vector (length 10000).</summary>
     public static FixVector3 SectorIndexToDirection(int index, int? sectors = null) =>
         FixVector3.UnitX.RotateXY(SectorAngle(index, CountSectors(sectors)));
 
-    /// <summary>How far stick directions snap to the middle of their sector: from 0 to 1.</summary>
+    /// <summary>How far stick directions snap to the middle of their sector: from 0 (not at all) to 1 (completely).</summary>
     public static SFix GetQuantizedDirectionBias() => GameDefines.kDefaultQuantizedDirectionBias;
 
     /// <summary>Turns a direction towards the middle of its sector, by the fraction `bias`. Keeps its length.</summary>
@@ -86,13 +88,13 @@ public static class GameplayTuning
 
     // Snapshots
 
-    /// <summary>Makes `destination` equal to `source`. Only allocates when it has to grow.</summary>
+    /// <summary>Copies `source` to `destination`. Allocates only if `destination` has to grow.</summary>
     internal static void CopyList<T>(List<T> destination, List<T> source)
     {
         CollectionsMarshal.SetCount(destination, source.Count);
         CollectionsMarshal.AsSpan(source).CopyTo(CollectionsMarshal.AsSpan(destination));
     }
 
-    /// <summary>`destination` must be at least as long as `source`.</summary>
+    /// <summary>Copies `source` to the start of `destination`, which must be at least as long.</summary>
     internal static void CopyRawArray(long[] destination, long[] source) => source.CopyTo(destination, 0);
 }

@@ -1,11 +1,11 @@
 namespace Simulation;
 
-/// <summary>What follows a goal: the celebration, part of it in slow motion, and the replay. Users can ask for a replay at any
-/// time. The match stands still until it is closed.</summary>
+/// <summary>The time after a goal: the celebration, part of it in slow motion, and the replay. Users can also open a replay at
+/// other times. The match stands still while a replay is shown.</summary>
 [PartOfOwner]
 sealed class GoalCelebration
 {
-    /// <summary>Times after the goal, in ms. A screen transition follows the slow motion.</summary>
+    /// <summary>Start and end of the slow motion, and start of the replay, in ms after the goal.</summary>
     const ulong kSlowMotionStart = 1300, kSlowMotionEnd = 2600, kReplayStart = 3000;
     static readonly SFix slowMotionRate = new(45, 100);
 
@@ -19,7 +19,7 @@ sealed class GoalCelebration
 
     public void Reset() => Time = 0;
 
-    /// <summary>Measures the time since the goal, and starts its slow motion. Call once per step.</summary>
+    /// <summary>Measures the time since the goal, and starts the slow motion when it is due. Call once per step.</summary>
     public void Advance()
     {
         Time = match.GetRestartFlag() ? Time + GameDefines.kLogicFrameTime : 0;

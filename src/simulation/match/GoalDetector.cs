@@ -23,7 +23,8 @@ public sealed class GoalDetector
         Scorer = null;
     }
 
-    /// <summary>Counts a goal if the ball has gone in since the last step. `from`: where the ball was then.</summary>
+    /// <summary>Counts a goal if the ball has gone in since the last step. `from`: position of the ball in the last
+    /// step.</summary>
     public void CheckGoal(FixVector3 from)
     {
         int conceding = BallCrossedGoalLine(match.GetTeam(0)!, from) ? 0 : BallCrossedGoalLine(match.GetTeam(1)!, from) ? 1 : -1;
@@ -41,7 +42,7 @@ public sealed class GoalDetector
         Ball ball = match.GetBall();
         long halfPitch = match.Defines.pitchHalfWL;
         if (Math.Abs(ball.PredictL(10).x) < halfPitch - nearGoalLine) return false;
-        // The ball came from beside or behind the goal.
+        // A ball that comes from beside or behind the goal does not enter it.
         if (Math.Abs(from.y) > match.Options.GoalWidth && Math.Abs(from.x) > halfPitch - GameDefines.kLineHalfWL) return false;
         ballPath.SetPoint(0, from);
         ballPath.SetPoint(1, ball.PredictL(0));
@@ -83,8 +84,8 @@ public sealed class GoalDetector
             match.Notifier.NotifyGoal(side, scorerId, scorerSide);
     }
 
-    /// <summary>Logs an error if the score and the teams' goals differ: in a championship, the score decides who goes
-    /// through.</summary>
+    /// <summary>Logs an error if the score differs from the goals that the teams have counted. In a championship, the score
+    /// decides who goes through.</summary>
     void CompareGoalCounts()
     {
         int home = match.GetTeam(0)!.GetGoalCount(), away = match.GetTeam(1)!.GetGoalCount();
@@ -93,8 +94,8 @@ public sealed class GoalDetector
             MatchDebugLog.LogError($"The teams have scored {home}:{away}, but the score is {shownHome}:{shownAway}.");
     }
 
-    /// <summary>Whether the goal is an own goal. It is not if the scoring team touched the ball last or was the last to play it
-    /// deliberately, even if a clearance has hit one of its players, nor if the goalkeeper could not hold a shot.</summary>
+    /// <summary>Whether the last goal was an own goal. Otherwise the scoring team touched the ball last, was the last to play it
+    /// deliberately, or has shot at a goalkeeper who could not hold the ball.</summary>
     bool IsOwnGoal(MatchTeam conceding)
     {
         Possession possession = match.Possession;

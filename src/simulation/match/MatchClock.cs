@@ -4,11 +4,11 @@ namespace Simulation;
 [PartOfOwner]
 public sealed class MatchClock
 {
-    /// <summary>The match clock as displayed. Each period sets it to its own start time.</summary>
+    /// <summary>Time on the scoreboard. Each period starts at a fixed time, however long the previous one lasted.</summary>
     public ulong DisplayedTime { get; set; }
     /// <summary>Time during which the match clock was running, over all periods.</summary>
     public ulong RunningTime { get; private set; }
-    /// <summary>Advances with every step.</summary>
+    /// <summary>Time since the match began. Advances with every step, also while play is stopped.</summary>
     public ulong StepClock { get; private set; }
     public ulong StoppedTime { get; private set; }
 

@@ -10,8 +10,8 @@ public enum MatchPeriod
     Penalties = 5,
 }
 
-/// <summary>How a match ended. The local team loses by `MatchForceEnd` and `MatchLoseEnd`, its opponents by the two `Oppo`
-/// values.</summary>
+/// <summary>How a match ended. `MatchForceEnd` and `MatchLoseEnd`: the user's team has lost. The two `Oppo` values: the opponents
+/// have lost.</summary>
 public enum MatchEndType
 {
     None = -1,

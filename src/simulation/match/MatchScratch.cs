@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Temporary lists and buffers, shared by all code of a match. Declare yours in a file of your own, and never rely on
-/// what another call has left in one.</summary>
+/// <summary>Lists and buffers for temporary use by any code of a match. Declare yours in a partial file of this class. Clear them
+/// before use, since other code may have left something in them.</summary>
 [Scratch]
 public sealed partial class MatchScratch
 {

@@ -9,31 +9,33 @@ public sealed partial class MatchSimulation
     public MatchOfficialsCrew GetOfficialsCrew() => officialsCrew;
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
-    /// <summary>Time since the start. Advances with every step.</summary>
+    /// <summary>Milliseconds since the match began. Advances with every step, also while play is stopped.</summary>
     public ulong GetMatchTimeMs() => clock.StepClock;
-    /// <summary>Time during which the clock was running.</summary>
+    /// <summary>Milliseconds during which the match clock was running, over all periods.</summary>
     public ulong GetMatchClock() => clock.RunningTime;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
-    /// <summary>The match clock as displayed. Each period sets it to its own start time.</summary>
+    /// <summary>Time on the scoreboard in ms, despite the name. Each period starts at a fixed time, however long the previous one
+    /// lasted.</summary>
     public ulong GetPeriodStartTime() => clock.DisplayedTime;
+    /// <summary>Match time at which the last restart was taken, in ms.</summary>
     public ulong GetHistoryBaseTime() => lastRestartTime;
     int ILineUpMatch.MatchTimeSpeed => Defines.kMatchTimeSpeed;
 
     public MatchPeriod GetPeriod() => period;
     public SetPieceType GetSetPieceType() => setPieceType;
     public bool IsPlayStopped() => playStopped;
-    /// <summary>True until the ball has been kicked, including the step of the kick, at the beginning of which play
-    /// resumes.</summary>
+    /// <summary>Whether a restart of this kind is being taken: from the whistle up to and including the step in which the ball is
+    /// kicked.</summary>
     public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || lastRestartTime == clock.StepClock);
     public bool IsClockRunning() => ballInPlay && !playStopped;
-    /// <summary>Whether the ball is in play.</summary>
+    /// <summary>Whether the ball is in play, or the taker of a restart may bring it into play.</summary>
     public bool IsHoldFlagSet() => ballInPlay;
     public void SetHoldFlag() => ballInPlay = true;
     public void ClearHoldFlag() => ballInPlay = false;
     public bool IsInputEnabled() => inputEnabled;
     public void EnableInput() => inputEnabled = true;
     public void DisableInput() => inputEnabled = false;
-    /// <summary>Same as `Options.IsOnline`.</summary>
+    /// <summary>Whether the match was arranged online. Same as `Options.IsOnline`.</summary>
     public bool GetSecondaryFlag() => Options.IsOnline;
     /// <summary>Whether a replay is being shown.</summary>
     public bool IsPlayback() => celebration.IsReplaying;
@@ -49,22 +51,23 @@ public sealed partial class MatchSimulation
     /// <summary>Team that scored the last goal.</summary>
     public int GetEventSide() => goalDetector.ScoringSide;
     public MatchPlayer? Scorer => goalDetector.Scorer;
-    /// <summary>Milliseconds since the goal.</summary>
+    /// <summary>Milliseconds since the goal; 0: there was none, or its replay has begun.</summary>
     public ulong CelebrationTime => celebration.Time;
 
-    /// <summary>The dribbler; kept while the ball is loose.</summary>
+    /// <summary>The player who has the ball. While it is loose: the one who had it last, until another player clearly gets to it
+    /// first.</summary>
     public MatchPlayer? GetPossessionPlayer() => Possession.Owner;
     /// <summary>The player with the ball in his hands.</summary>
     public MatchPlayer? GetHolder() => Possession.Holder;
     public void SetBallHolder(MatchPlayer? player) => Possession.Holder = player;
     public void SetLastPasser(MatchPlayer? player) => Possession.LastPasser = player;
-    /// <summary>Team that touched the ball last; -1: none since the restart.</summary>
+    /// <summary>Team that touched the ball last; -1: nobody has since the restart.</summary>
     public int GetPossessionTeamIndex() => Possession.Side;
-    /// <summary>Team 0 while nobody has the ball.</summary>
+    /// <summary>The team that touched the ball last; team 0 if nobody has since the restart.</summary>
     public MatchTeam GetPossessionTeam() => Possession.Team;
-    /// <summary>The last player of the team in possession who took the ball.</summary>
+    /// <summary>The player who took the ball last; `null`: nobody has since the restart.</summary>
     public MatchPlayer? GetPossessionTeamLeadPlayer() => Possession.LeadPlayer;
-    /// <summary>Team that has the ball in its hands or will reach it first; -1: neither.</summary>
+    /// <summary>Team that holds the ball in its hands or will reach it first; -1: both will reach it at the same time.</summary>
     public int GetControlSide() => Possession.ControlSide;
     public int GetLastTouchSide(BallTouchKind kind) => Possession.GetLastTouchSide(kind);
 
@@ -73,7 +76,7 @@ public sealed partial class MatchSimulation
     public int GetUserSide() => userSide;
     /// <summary>Gives the user another team, as some lessons do.</summary>
     public void SetLocalSide(int side) => userSide = side;
-    /// <summary>The user's team, or team 0 if no user plays, since notices, camera and panels need one.</summary>
+    /// <summary>The user's team. Team 0 if no user plays, because notices, camera and panels need a team.</summary>
     public MatchTeam GetLocalTeam() => teams[localSide];
     public MatchTeam GetOpponentTeam() => teams[otherSide];
     int localSide => userSide == 1 ? 1 : 0;
@@ -84,10 +87,10 @@ public sealed partial class MatchSimulation
     public MatchPlayer? FindPlayerById(int playerIndex) =>
         teams[0].GetPlayerByIndex(playerIndex) ?? teams[1].GetPlayerByIndex(playerIndex);
 
-    /// <summary>Adds the team's players who are on the pitch.</summary>
+    /// <summary>Appends the team's players on the pitch to `players`.</summary>
     public void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
 
-    /// <summary>Replaces the contents of the list by all players on the pitch.</summary>
+    /// <summary>Replaces the contents of `players` by all players on the pitch.</summary>
     public void CollectPlayers(List<MatchPlayer> players)
     {
         players.Clear();
@@ -97,16 +100,16 @@ public sealed partial class MatchSimulation
 
     public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
 
-    // Set by lessons, between steps
+    // Set by lessons and scripts, between steps
 
     [NoSnapshot] public LessonSettings Lesson { get; set; }
-    /// <summary>Whether the clock stands still while play continues, because a script has something to show first.</summary>
+    /// <summary>Whether a script has stopped the match clock although play continues.</summary>
     [NoSnapshot] public bool IsClockPaused { get; set; }
 
     // Notices
 
-    /// <summary>Shows a notice to the user: key of its text, duration in seconds, icon, and "1" to add the direction of
-    /// play.</summary>
+    /// <summary>Shows a notice to the user. `textKey`: of its text. `seconds`: how long it stays. `showsDirection`: "1" adds
+    /// arrows in the direction of play.</summary>
     public void SendMatchEventNotify(string textKey, int seconds, int icon, string showsDirection) =>
         Signals.Send(new MatchSignal(MatchSignalKind.Notice, A: seconds, B: icon, Text: textKey, Text2: showsDirection));
 }

@@ -24,7 +24,7 @@ public sealed partial class MatchSimulation
     /// with the input that the server has returned.</summary>
     public bool HasExtraLocalController() => netplayMode;
 
-    /// <summary>Sets `IsNetplay`. Call `BindInputControllers` after it.</summary>
+    /// <summary>Sets `IsNetplay`. Call `BindInputControllers` afterwards.</summary>
     public void SetOnlineMode(bool value) => netplayMode = value;
 
     /// <summary>Assigns a controller to each team that a user plays.</summary>
@@ -43,7 +43,7 @@ public sealed partial class MatchSimulation
         }
     }
 
-    /// <summary>Lets a controller play this team, too.</summary>
+    /// <summary>Lets a controller play this team, in addition to those that already do.</summary>
     public void BindInputController(int side, InputController controller) =>
         teams[side].AddControlSlot(controller, controller == teamControllers[1] ? SlotColour.Red : SlotColour.Blue);
 

@@ -3,10 +3,11 @@ namespace Simulation;
 // Time-outs, the end of a match, and a new start.
 public sealed partial class MatchSimulation
 {
-    /// <summary>There are no time-outs in extra time.</summary>
+    /// <summary>Whether teams may take time-outs, which is never the case in extra time.</summary>
     public bool HasTimeOuts => clock.RunningTime < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
 
-    /// <summary>Grants a time-out that a team has requested. No step runs until `ContinueAfterPause`.</summary>
+    /// <summary>Begins a time-out if a team has requested one, and returns whether it has. No step runs until
+    /// `ContinueAfterPause`.</summary>
     public bool RequestPause()
     {
         if (!HasTimeOuts) return false;
@@ -28,8 +29,8 @@ public sealed partial class MatchSimulation
 
     public void ContinueAfterPause() => isSetting = false;
 
-    /// <summary>Announces an end that was scheduled for a certain time. During a time-out or a replay it comes at once, because
-    /// the match time stands still.</summary>
+    /// <summary>Announces the end of the match if it was scheduled for this time. During a time-out or a replay it comes at once,
+    /// because the match time stands still.</summary>
     public void CheckMatchEnd()
     {
         ulong endTime = statistics.matchEndTimems;
@@ -39,7 +40,7 @@ public sealed partial class MatchSimulation
         AnnounceEnd((MatchEndType)statistics.matchEndType);
     }
 
-    /// <summary>Announces that play is over. The match goes on until the code that displays the end calls `GameOver`.</summary>
+    /// <summary>Announces that play is over. `GameOver` follows when the end has been displayed.</summary>
     public void AnnounceEnd(MatchEndType reason)
     {
         AnnouncedEnd = reason;
@@ -48,7 +49,7 @@ public sealed partial class MatchSimulation
 
     [NoSnapshot] public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
 
-    /// <summary>Called after the end has been displayed: records the results. No more steps run.</summary>
+    /// <summary>Records the results and stops the match. Called when the end has been displayed.</summary>
     public void GameOver(MatchEndType reason)
     {
         if (gameOver) return;
@@ -78,7 +79,7 @@ public sealed partial class MatchSimulation
         }
     }
 
-    /// <summary>Starts over with the same line-ups.</summary>
+    /// <summary>Starts the match over with the same line-ups.</summary>
     public void RestartMatch()
     {
         foreach (var team in teams) team.GetTeamData().Match = this;

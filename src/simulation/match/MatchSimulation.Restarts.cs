@@ -13,7 +13,7 @@ public sealed partial class MatchSimulation
         DeviceController.BeginAiming(kind);
     }
 
-    /// <summary>Resumes play when the restart has been taken. Players remember nothing from before it.</summary>
+    /// <summary>Resumes play, because the restart has been taken. Players forget what they saw before it.</summary>
     public void EndSetPiece()
     {
         playStopped = false;
@@ -22,7 +22,7 @@ public sealed partial class MatchSimulation
         Notifier.NotifyMatchEvent(MatchEventCode.RestartTaken, value: 1);
     }
 
-    /// <summary>Places ball and players and clears everything that happened before.</summary>
+    /// <summary>Prepares a restart: puts the ball at rest at `position`, and clears everything that happened before.</summary>
     public void ResetSituation(FixVector3 position)
     {
         Possession.Reset();
@@ -43,14 +43,15 @@ public sealed partial class MatchSimulation
         ResetTeamsBodyIK();
     }
 
-    /// <summary>Makes all heads look for the ball anew when the display jumps to another scene, instead of turning there from
-    /// their old pose.</summary>
+    /// <summary>Makes all players look for the ball again. Call when the display jumps to another scene: otherwise their heads
+    /// would turn there from their old pose.</summary>
     internal void ResetTeamsBodyIK()
     {
         foreach (var team in teams) team.ResetBodyIK();
     }
 
-    /// <summary>Starts from a recorded situation. Returns true if the taker is in team 1.</summary>
+    /// <summary>Starts the match from a recorded situation. `taker`: the player with the ball; `null`: the nearest one. Returns
+    /// whether he is in team 1.</summary>
     public bool ResetMatchState(FixVector3 position, ulong time, MatchPlayer? taker)
     {
         if (Defines.kFirstHalfTime < time) SetPeriod(MatchPeriod.SecondHalf);
@@ -67,7 +68,7 @@ public sealed partial class MatchSimulation
         return side == 1;
     }
 
-    /// <summary>Sets clocks and period to a displayed minute. Returns the match time.</summary>
+    /// <summary>Sets clocks and period to a minute on the scoreboard. Returns the match time in ms.</summary>
     public ulong SetClockByMinute(int minute)
     {
         ulong time = Defines.GetMatchTimeByShowTime(minute);

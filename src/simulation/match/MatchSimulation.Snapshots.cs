@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// <summary>Rollback: every step on predicted inputs has a snapshot, so that it can be undone. Each part of the match keeps its
-/// own state; entry i of every ring belongs to the same step. Snapshots are taken between the two halves of a step.</summary>
+// Rollback: every step on predicted inputs has a snapshot, so that it can be undone. Each part of the match keeps its own state;
+// entry i of every ring belongs to the same step. Snapshots are taken between the two halves of a step.
 public sealed partial class MatchSimulation
 {
     [Scratch] ulong snapshotClock;
     [Scratch] bool hasExitStoppedPrediction;
 
-    /// <summary>Match time up to which all steps are confirmed while there are predicted ones, otherwise 0.</summary>
+    /// <summary>Match time in ms up to which all steps are confirmed; 0: no steps are predicted.</summary>
     public ulong GetSnapshotClock() => snapshotClock;
     /// <summary>Whether steps have run that may still be rolled back.</summary>
     public bool HasPredictedSteps => CopyCount > 0;
@@ -43,7 +43,7 @@ public sealed partial class MatchSimulation
         Perception.ForgetAfter(clock.StepClock);
     }
 
-    /// <summary>Discarding the oldest snapshot confirms its step.</summary>
+    /// <summary>Removes a snapshot. Removing the oldest one confirms its step.</summary>
     public override void DiscardSnapshot(bool oldest)
     {
         if (oldest)
@@ -57,7 +57,7 @@ public sealed partial class MatchSimulation
         else if (oldest) snapshotClock += GameDefines.kLogicFrameTime;
     }
 
-    /// <summary>Keeps the current state, which can no longer be rolled back.</summary>
+    /// <summary>Removes all snapshots: the current state can no longer be rolled back.</summary>
     public override void ClearSnapshots()
     {
         base.ClearSnapshots();
@@ -68,8 +68,8 @@ public sealed partial class MatchSimulation
 
     [Scratch] StateImage? image;
 
-    /// <summary>Checksum of everything that later steps read. If it differs between two machines, their matches are out of
-    /// sync.</summary>
+    /// <summary>Returns a checksum of everything that affects later steps. If it differs between two machines, their matches are
+    /// out of sync.</summary>
     public ulong Checksum()
     {
         image ??= new StateImage();

@@ -4,14 +4,14 @@ public sealed partial class MatchSimulation
 {
     /// <summary>Number of steps so far. It identifies the reports that two machines compare.</summary>
     int stepCount;
-    /// <summary>The first half of a step has run. The second half must follow, even if slow motion has started in
+    /// <summary>Whether the first half of a step has run. The second half must follow, even if slow motion has started in
     /// between.</summary>
     [Scratch] bool hasStepBegun;
 
     public int GetStepCount() => stepCount;
 
-    /// <summary>First half of a step: the consequences of the last one, the referee, the ball's flight, what players see. Despite
-    /// its name, applies no input: `MatchRunner` does that between the two halves.</summary>
+    /// <summary>Runs the first half of a step: the referee judges the previous one, the ball moves, and the players see where it
+    /// is now. Applies no input, despite the name: `MatchRunner` sets the input between the two halves.</summary>
     public void ApplyFrameInput()
     {
         if (gameOver) ballInPlay = false;
@@ -20,7 +20,7 @@ public sealed partial class MatchSimulation
         {
             if (teams[0].IsExitDue() || teams[1].IsExitDue())
             {
-                // A player cannot be brought back onto the pitch, so he leaves only with the real inputs.
+                // A player who has left cannot be brought back onto the pitch, so he must not leave in a predicted step.
                 isPredictionAllowed = false;
                 hasExitStoppedPrediction = true;
                 return;
@@ -50,7 +50,8 @@ public sealed partial class MatchSimulation
         Possession.UpdateAttackingSide();
     }
 
-    /// <summary>Second half of a step: players move, the ball changes hands, bodies collide, the clocks advance.</summary>
+    /// <summary>Runs the second half of a step: players move, the ball changes hands, bodies collide, the clocks
+    /// advance.</summary>
     public void Step()
     {
         if (!celebration.IsReplaying)

@@ -56,7 +56,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     public readonly Possession Possession;
     /// <summary>Position of the ball in the last step.</summary>
     FixVector3 ballPositionBefore;
-    /// <summary>Time at which the last restart was taken. Players remember nothing from before it.</summary>
+    /// <summary>Match time at which the last restart was taken. Players remember nothing from before it.</summary>
     ulong lastRestartTime;
 
     /// <summary>Team of the user at this machine; -1: none. Must not influence the match, since it differs between
@@ -64,7 +64,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     [Scratch] int userSide;
     [NoSnapshot] bool netplayMode;
 
-    /// <summary>Takes over the line-ups: from now on they belong to the match.</summary>
+    /// <summary>Creates a match. Its line-ups must not be in another match at the same time.</summary>
     public MatchSimulation(MatchOptions options, TeamData home, TeamData away)
     {
         Options = options;

@@ -31,7 +31,7 @@ public sealed class PerceptionHistory
         evaluatorHistory.Insert(0, step);
     }
 
-    /// <summary>The step that players saw `msAgo` ms ago, but none from before the last restart.</summary>
+    /// <summary>Returns the situation of `msAgo` ms ago as the players saw it, but none from before the last restart.</summary>
     public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
     {
         if (evaluatorHistory.Count == 0) Capture();
@@ -44,13 +44,14 @@ public sealed class PerceptionHistory
         return step;
     }
 
-    /// <summary>Called after a rollback: drops everything after `time`.</summary>
+    /// <summary>Removes all entries after `time`. Called after a rollback.</summary>
     public void ForgetAfter(ulong time)
     {
         while (evaluatorHistory.Count > 0 && evaluatorHistory[0].CaptureTime > time) Recycle(0);
     }
 
-    /// <summary>Called when a step can no longer be rolled back: drops an entry that was only kept for that.</summary>
+    /// <summary>Removes the oldest entry if it was only kept for a rollback. Called when a step can no longer be rolled
+    /// back.</summary>
     public void Confirm()
     {
         if (evaluatorHistory.Count > GameDefines.kAvailableImageNum) Recycle(evaluatorHistory.Count - 1);

@@ -14,27 +14,27 @@ public sealed class Possession
 
     /// <summary>Team that touched the ball last.</summary>
     public int Side { get; private set; } = -1;
-    /// <summary>Team that has the ball in its hands or will reach it first.</summary>
+    /// <summary>Team that holds the ball in its hands or will reach it first; -1: both will reach it at the same time.</summary>
     public int ControlSide { get; private set; } = -1;
-    /// <summary>Who had the ball before the player who took it last. If that one scores, it was an assist.</summary>
+    /// <summary>The player who had the ball before `LeadPlayer`. If `LeadPlayer` scores, he gets an assist.</summary>
     public MatchPlayer? LastPasser { get; set; }
-    /// <summary>Index of the player who owned the ball before the current step.</summary>
     int previousOwnerId = -1;
-    /// <summary>The dribbler; kept while the ball is loose.</summary>
+    /// <summary>The player who has the ball. While it is loose: the one who had it last, until another player clearly gets to it
+    /// first.</summary>
     public MatchPlayer? Owner { get; set; }
     /// <summary>The player with the ball in his hands.</summary>
     public MatchPlayer? Holder { get; set; }
     int attackingSide = -1;
 
-    /// <summary>Team 0 while nobody has the ball.</summary>
+    /// <summary>The team that touched the ball last; team 0 if nobody has since the restart.</summary>
     public MatchTeam Team => match.GetTeam(Math.Max(Side, 0))!;
-    /// <summary>The last player of this team who took the ball.</summary>
+    /// <summary>The player who took the ball last; `null`: nobody has since the restart.</summary>
     public MatchPlayer? LeadPlayer => Team.GetBallHolder();
     public MatchPlayer? GetPreviousOwner() => match.FindPlayerById(previousOwnerId);
-    /// <summary>-1: none.</summary>
+    /// <summary>Index of the player who had the ball before the current step; -1: none.</summary>
     public int GetPreviousOwnerId() => previousOwnerId;
 
-    /// <summary>1 when a player of the team in possession has just taken the ball, falling to 0 over `duration` ms.</summary>
+    /// <summary>Returns 1 if the team in possession has just taken the ball, falling to 0 over `duration` ms.</summary>
     public SFix GetPossessionHolderTimeDecay(int duration) => Team.GetBallHolderTimeDecay(duration);
 
     /// <summary>Forgets who has touched the ball, before a restart. The owner remains until the next step.</summary>
@@ -45,8 +45,8 @@ public sealed class Possession
         LastPasser = Holder = null;
     }
 
-    /// <summary>Puts the ball at the player's feet as if he had just controlled it. Otherwise he would have to fight for it and
-    /// might kick it away.</summary>
+    /// <summary>Gives a player the ball as if he had just brought it under control. Otherwise he would challenge for it and might
+    /// kick it away.</summary>
     public void GiveTo(MatchPlayer player)
     {
         Owner = player;
@@ -67,7 +67,8 @@ public sealed class Possession
         match.GetReferee().CheckOffside();
     }
 
-    /// <summary>`receiver` has taken the ball. From an opponent it counts as a steal, unless that was a shot.</summary>
+    /// <summary>Credits `receiver`, who has taken the ball, with a steal if an opponent had it. Stopping a shot is not a
+    /// steal.</summary>
     public void RecordPassIntercepted(MatchPlayer receiver)
     {
         var loser = LeadPlayer;
@@ -94,7 +95,7 @@ public sealed class Possession
         match.Events.Raise(MatchEventKind.BallOwnerTeamSwitch, defenders.GetControlledPlayer());
     }
 
-    /// <summary>Decides after the players have moved who has the ball now.</summary>
+    /// <summary>Decides who has the ball now. Call after the players have moved.</summary>
     public void Update()
     {
         UpdateControlSide();
@@ -126,8 +127,8 @@ public sealed class Possession
         return TakesOver(Owner, candidate) ? candidate : Owner;
     }
 
-    /// <summary>When a player has pushed the ball too far ahead, a teammate who reaches it this much sooner may take over, in
-    /// ms.</summary>
+    /// <summary>How much sooner, in ms, a teammate must reach a ball that its owner has pushed too far ahead to take
+    /// over.</summary>
     const uint takeOverLead = 500;
 
     bool TakesOver(MatchPlayer owner, MatchPlayer candidate)

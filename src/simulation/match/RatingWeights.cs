@@ -8,9 +8,9 @@ public struct RatingWeights
     public float goalWeight, goalCap, ownGoalWeight, ownGoalFloor, assistWeight, assistCap;
     public float shotOnTargetWeight, shotOnTargetCap, foulWeight, foulFloor, stealWeight, stealCap;
     public float passWeight, passCap, passFloor, dribbleWeight, dribbleCap, dribbleFloor, saveWeight, saveCap, saveFloor;
-    /// <summary>For a goalkeeper without a failed save, and for a defender whose team has conceded no goal.</summary>
+    /// <summary>Bonus for a goalkeeper without a failed save, and for a defender whose team has conceded no goal.</summary>
     public float keeperBonus, defenderBonus;
-    /// <summary>Rating to start from, by result.</summary>
+    /// <summary>Initial rating, by the result of the match.</summary>
     public float won, lost, drawn;
 
     /// <summary>Reads the table `MatchStatistics`. A missing row is reported and counts as 0.</summary>

@@ -14,14 +14,14 @@ public sealed partial class Ball
     [Scratch] FixQuaternion workOrientation;
     [Scratch] bool isGoalBound;
 
-    /// <summary>Bounding rectangles on the ground for the six parts of the path, half a second each. They include
-    /// `kBoundsValidSteps` more points, so that they stay valid for as many steps unless something disturbs the ball.</summary>
+    /// <summary>Bounding rectangles on the ground for the six sections of the path, half a second each. They include the next
+    /// `kBoundsValidSteps` points, so that they stay valid for that number of steps unless something disturbs the ball.</summary>
     const int kPathSections = 6, kSectionPoints = kPathPoints / kPathSections, kBoundsValidSteps = 10;
     [Scratch] readonly (long Left, long Right, long Low, long High)[] pathBounds = new (long, long, long, long)[kPathSections];
     [Scratch] int boundsStepsLeft;
 
-    /// <summary>Time in ms up to which the path is certainly out of the player's reach, so that callers need not test every
-    /// point. For most players that is the whole path.</summary>
+    /// <summary>Returns the time in ms up to which the path is certainly out of a player's reach, so that callers can skip these
+    /// points. For most players this is the whole path.</summary>
     public int GetOutOfReachMs(in Runner runner)
     {
         if (boundsStepsLeft <= 0) ComputePathBounds();
@@ -55,7 +55,7 @@ public sealed partial class Ball
         bounds.High = Math.Max(bounds.High, point.y);
     }
 
-    /// <summary>Extends the rectangles after the path has shifted: only its first two points and the last one are new.</summary>
+    /// <summary>Adds the new points to the rectangles after the path has shifted: its first two and the last one.</summary>
     void ExtendPathBounds()
     {
         boundsStepsLeft--;
@@ -112,8 +112,8 @@ public sealed partial class Ball
         tailSpin = workSpin;
     }
 
-    /// <summary>The goal that the team in possession attacks, as the sign of x, once the ball is level with its penalty area;
-    /// otherwise 0.</summary>
+    /// <summary>Returns the goal that the team in possession attacks, as the sign of x, once the ball is level with its penalty
+    /// area; otherwise 0.</summary>
     int GetGoalInRange()
     {
         int attack = match.GetAttackDirection();

@@ -42,14 +42,15 @@ public sealed partial class Ball
             && Math.Abs(before.y) < defines.goalHalfWidthL && before.z < defines.goalHeightL;
     }
 
-    /// <summary>How far a ball inside the goal stretches the back, a side and the roof of the net, with the direction as the
-    /// sign.</summary>
+    /// <summary>Returns how far a ball inside the goal stretches the back (x), a side (y) and the roof (z) of the net. The signs
+    /// are the directions.</summary>
     FixVector3 GetStretchFromInside() => new(
         SFixMath.SignLong(workPosition.x) * Math.Max(0, GameDefines.kBallRadiusL - DistanceToBack),
         SFixMath.SignLong(workPosition.y) * Math.Max(0, GameDefines.kBallRadiusL - DistanceToSide),
         Math.Max(0, GameDefines.kBallRadiusL - DistanceToRoof));
 
-    /// <summary>The same for a ball outside the goal. It presses only against the nearest of the three.</summary>
+    /// <summary>Returns how far a ball outside the goal presses the net in. It touches only the nearest of back, side and
+    /// roof.</summary>
     FixVector3 GetStretchFromOutside()
     {
         long nearest = Math.Min(DistanceToBack, Math.Min(DistanceToSide, DistanceToRoof));
@@ -65,8 +66,8 @@ public sealed partial class Ball
     long DistanceToSide => defines.goalHalfWidthL - Math.Abs(workPosition.y);
     long DistanceToRoof => defines.goalHeightL - workPosition.z;
 
-    /// <summary>Speed along one axis after a step in the net. If the net is not stretched along this axis, it only causes
-    /// friction.</summary>
+    /// <summary>Returns the speed along one axis after a step in the net. If the net is not stretched along this axis, it only
+    /// causes friction.</summary>
     static long GetSpeedInNet(long speed, long stretch, SFix stiffness)
     {
         if (stretch == 0) return (long)(SFix.FromInt(speed) * kNetFriction);

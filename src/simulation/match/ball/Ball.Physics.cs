@@ -7,12 +7,12 @@ public sealed partial class Ball
     static readonly long kGroundEffectTop = (GameDefines.kBallRadius + groundBand).FromMetres();
     static readonly long kBounceLossRaw = bounceLoss.FromMetres();
     static readonly SFix kGravityStep = SFix.FromRaw(gravity.rawValue * kStepMs / 1000 * 10000);
-    /// <summary>Just under half a turn per step: a faster spin could not be told from one in the opposite direction.</summary>
+    /// <summary>Maximum rotation per step in radians, just under a quarter turn.</summary>
     static readonly SFix kMaxSpin = SFix.kPi * new SFix(49, 100);
     static readonly SFix kMinSpin = -SFix.kPi * new SFix(49, 100);
     /// <summary>How much more a bounce may change the spin than rolling does, in rad/s.</summary>
     static readonly SFix kBounceSpin = SFix.FromInt(4) * SFix.kPi;
-    /// <summary>The Magnus effect is strongest at half this speed (35 m/s).</summary>
+    /// <summary>Speed at which the Magnus effect ends (70 m/s). It is strongest at half this speed.</summary>
     const long kMaxMagnusSpeed = 700000;
 
     /// <summary>Sets the spin from angular velocities in rad/s. `blend` 0 keeps the old spin, 1 replaces it.</summary>
@@ -31,7 +31,7 @@ public sealed partial class Ball
     /// hands.</summary>
     bool IsInFreeFall => workVelocity.x == 0 && workVelocity.y == 0 && workSpin.IsIdentity;
 
-    /// <summary>Shortcut with the same result as `SimulateStep` for a ball in free fall.</summary>
+    /// <summary>Moves a ball in free fall by one step. Faster than `SimulateStep`, with the same result.</summary>
     void SimulateFreeFall()
     {
         long down = (long)(SFix.FromInt(workVelocity.z) + kGravityStep);
@@ -42,8 +42,8 @@ public sealed partial class Ball
         workPosition += workVelocity * kStepMs / 1000;
     }
 
-    /// <summary>Moves the working state by one step. Returns whether an obstacle has deflected the ball: only a real step checks
-    /// for them, the predicted path ignores them.</summary>
+    /// <summary>Moves the working state by one step. `isReal`: false for the predicted path, which ignores obstacles. Returns
+    /// whether an obstacle has deflected the ball.</summary>
     bool SimulateStep(bool isReal)
     {
         if (!isReal && IsInFreeFall)
@@ -77,7 +77,8 @@ public sealed partial class Ball
         return isDeflected;
     }
 
-    /// <summary>Returns true for goal frame and boards. A net only slows the ball.</summary>
+    /// <summary>Lets the ball collide with goal frame, boards and net. Returns whether it has bounced off: a net only slows
+    /// it.</summary>
     bool CollideObstacles()
     {
         SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 200000;
@@ -90,7 +91,7 @@ public sealed partial class Ball
         return hitsFrame || hitsBoards;
     }
 
-    /// <summary>`force` from 0 to 1.</summary>
+    /// <summary>Reports that the ball has hit something. `force`: from 0 to 1.</summary>
     void ReportImpact(BallObstacle what, SFix force) => match.OnBallHits(what, force);
 
     void ApplyAirDrag()
@@ -126,7 +127,7 @@ public sealed partial class Ball
         workVelocity = (horizontal.NormalizedOr(default) * speed).WithZ(workVelocity.z);
     }
 
-    /// <summary>Contact with the grass turns the spin towards rolling in the direction of travel.</summary>
+    /// <summary>Turns the spin towards rolling in the direction of travel, as the contact with the grass does.</summary>
     void SteerSpinToRolling(SFix ground, SFix bounce)
     {
         SFix x = (-workVelocity.y).ToMetres() / rotationRadius;
@@ -146,7 +147,7 @@ public sealed partial class Ball
         workSpin = (change * workSpin).Normalized();
     }
 
-    /// <summary>Magnus effect: spin bends the path of a flying ball. `turn`: per step.</summary>
+    /// <summary>Applies the Magnus effect: spin bends the path of a flying ball. `turn`: rotation per step.</summary>
     void ApplyMagnus(FixVector3 turn)
     {
         // Acceleration in m/s² for a spin of one radian per step

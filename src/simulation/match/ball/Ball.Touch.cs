@@ -5,8 +5,8 @@ public sealed partial class Ball
 {
     readonly TouchRights touchRights;
 
-    /// <summary>A touch by `player`, or an accidental one (`null`): repeats the current step from its start with the new
-    /// velocity.</summary>
+    /// <summary>Gives the ball a new velocity, from the start of the current step, because `player` has touched it. `null`: it
+    /// has hit somebody by accident.</summary>
     public void Touch(FixVector3 velocity, PlayerActionType kind, MatchPlayer? player)
     {
         lastTouchKind = kind;
@@ -45,7 +45,7 @@ public sealed partial class Ball
         match.UpdateReachTime();
     }
 
-    /// <summary>Whether the player may touch the ball now. Uses up the skills attached to it.</summary>
+    /// <summary>Whether the player may touch the ball now. Uses up the skills attached to the ball.</summary>
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills) =>
         touchRights.CanTouchBall(teamIndex, player, withSkills);
 

@@ -16,7 +16,7 @@ public sealed partial class Ball : Undoable
     /// <summary>Quadratic air drag, per metre.</summary>
     static readonly SFix airDragFactor = new(15, 1000);
     static readonly SFix rollingDrag = new(9, 100);
-    /// <summary>m/s²</summary>
+    /// <summary>In m/s².</summary>
     static readonly SFix rollingDeceleration = SFix.kDotSix;
     static readonly SFix gravity = new(-981, 100);
     /// <summary>Height above the grass, in m, up to which the ground slows the ball.</summary>
@@ -36,7 +36,7 @@ public sealed partial class Ball : Undoable
 
     FixVector3 position;
     FixVector3 velocity;
-    /// <summary>Rotation per step.</summary>
+    /// <summary>Rotation per step of 10 ms.</summary>
     FixQuaternion spin = FixQuaternion.identity;
     FixQuaternion orientation = FixQuaternion.identity;
 
@@ -46,7 +46,7 @@ public sealed partial class Ball : Undoable
     bool fullPredictionPending = true;
     bool netTouched;
 
-    /// <summary>Whether the predicted path has risen above three metres and not landed yet.</summary>
+    /// <summary>Whether the ball will rise above three metres, or has risen above them, and has not landed yet.</summary>
     bool isHighBall;
     /// <summary>Predicted landing points of a high ball.</summary>
     public readonly List<FixVector3> groundPoints = new(4);
@@ -84,7 +84,7 @@ public sealed partial class Ball : Undoable
 
     public FixVector3 GetMovementL() => velocity;
 
-    /// <summary>In m/s.</summary>
+    /// <summary>Current velocity in m/s.</summary>
     public SVector3 GetMovement() => velocity.ToSVector3();
 
     /// <summary>Average position over the last 500, 1000, 2000, 3000 or 4000 ms.</summary>
@@ -96,7 +96,8 @@ public sealed partial class Ball : Undoable
     /// <summary>Whether a net pushed the ball in the last step.</summary>
     public bool BallTouchesNet => netTouched;
 
-    /// <summary>Slower than 16 m/s, like most headers and lobs: players nearby have time to jump for it.</summary>
+    /// <summary>Whether the ball is slower than 16 m/s, like most headers and lobs: players nearby have time to jump for
+    /// it.</summary>
     public bool IsSlow
     {
         get

@@ -3,8 +3,8 @@ namespace Simulation;
 // Where the bones of a player are at a frame of his clip.
 public static partial class BallBodyContact
 {
-    /// <summary>Matrix of a bone at a clip frame. `rootPosition` returns the root motion of the clip, or with `heightOnly` only
-    /// its height; `inPlace` keeps the root on its spot and the body upright.</summary>
+    /// <summary>Returns the matrix of a bone at a clip frame. `rootPosition`: receives the root motion of the clip, with
+    /// `heightOnly` only its height. `inPlace`: keeps the root on its spot and the body upright.</summary>
     public static SFixMatrix GetNodeMatrix(Rig rig, string node, AnimClip clip, int frame, SFix heading,
         ref FixVector3 rootPosition, FixVector3 scale, bool heightOnly, bool inPlace)
     {
@@ -15,14 +15,15 @@ public static partial class BallBodyContact
         return GetNodeMatrix(rig, info.parentName, clip, frame, heading, ref parentRoot, scale, heightOnly, inPlace) * local;
     }
 
-    /// <summary>Like `GetNodeMatrix`, relative to the start of the clip.</summary>
+    /// <summary>Returns the matrix of a bone at a clip frame, relative to the start of the clip.</summary>
     public static SFixMatrix GetBoneMatrixAtFrame(Rig rig, string bone, AnimClip clip, int frame)
     {
         FixVector3 root = default;
         return GetNodeMatrix(rig, bone, clip, frame, default, ref root, FixVector3.One, false, false);
     }
 
-    /// <summary>Like `GetNodeMatrix` for all bones, in the order of the rig, where parents come first.</summary>
+    /// <summary>Fills `nodeMatrix` with the matrices of all bones, in the order of the rig, where parents come first. The
+    /// parameters are those of `GetNodeMatrix`.</summary>
     public static void FillNodeMatrixCache(SFixMatrix[] nodeMatrix, Rig rig, AnimClip clip, int frame, SFix heading,
         FixVector3 rootPosition, FixVector3 scale, bool heightOnly)
     {
@@ -56,7 +57,7 @@ public static partial class BallBodyContact
         return SFixMatrix.SetTRS(node.offset.ToSVector3(), SVector3.SVOne, rotation.ToSFixQuaternion());
     }
 
-    /// <summary>Relative to the root, in clip space.</summary>
+    /// <summary>Returns the position of an ankle relative to the root, in clip space.</summary>
     public static FixVector3 GetAnklePosition(Rig rig, bool left, AnimClip clip, int frame)
     {
         FixVector3 root = default;
@@ -64,8 +65,8 @@ public static partial class BallBodyContact
         return PositionOf(GetNodeMatrix(rig, ankle, clip, frame, default, ref root, FixVector3.One, false, true));
     }
 
-    /// <summary>Velocity of an ankle per 1/150 s, from its positions one frame before and after; at either end of the clip, from
-    /// the nearest frames with two neighbours.</summary>
+    /// <summary>Returns how far an ankle moves in 1/150 s, from its positions one frame before and after; at either end of the
+    /// clip, from the nearest frames with two neighbours.</summary>
     public static FixVector3 GetAnkleVelocity(FixVector3[] positions, int frame, int last)
     {
         int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;

@@ -6,11 +6,11 @@ public static partial class BallBodyContact
     /// <summary>Maximum speed of the ball relative to the body after a push, in m/s.</summary>
     static readonly SFix kMaxPushSpeed = new(25, 10);
     static readonly SVector3 forwardDirection = SVector3.SV0m10;
-    /// <summary>Every touch lifts the ball a little, in m/s.</summary>
+    /// <summary>Upward speed that every touch adds, in m/s.</summary>
     static readonly SVector3 slightLift = new(0, 0, new SFix(8, 100));
 
-    /// <summary>Velocity of the ball after a dribbling touch, with errors that depend on the player's ball control. The spins are
-    /// meant for `Ball.SetRotation`.</summary>
+    /// <summary>Returns the velocity of the ball after a dribbling touch, with errors that depend on the player's ball control.
+    /// `spinX` and `spinY`: for `Ball.SetRotation`.</summary>
     public static SVector3 ComputeControlledDribbleTouch(MatchSimulation match, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         SVector3 positionOffset, ref SFix spinX, ref SFix spinY)
@@ -25,7 +25,7 @@ public static partial class BallBodyContact
         return velocity * (SFix.kOne - ballMovement) + before * ballMovement;
     }
 
-    /// <summary>Errors of a touch, each from 0 (perfect) to 1. Draws one random number.</summary>
+    /// <summary>Computes the errors of a touch, each from 0 (perfect) to 1. Draws one random number.</summary>
     public static void ComputeTouchErrorFactors(MatchSimulation match, MatchPlayer player, SVector3 positionOffset,
         out SFix distanceFactor, out SFix heightFactor, out SFix ballMovementFactor)
     {
@@ -69,8 +69,8 @@ public static partial class BallBodyContact
                 errorScale, distanceFactor, heightFactor, ballMovementFactor);
     }
 
-    /// <summary>Velocity of the ball after a dribbling touch without errors. `extraLead`: additional distance ahead of the
-    /// player, in metres.</summary>
+    /// <summary>Returns the velocity of the ball after a dribbling touch without errors. `extraLead`: additional distance ahead
+    /// of the player, in metres.</summary>
     public static SVector3 ComputeDribbleTouch(Ball ball, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         ref SFix spinX, ref SFix spinY, SFix extraLead)
@@ -119,7 +119,7 @@ public static partial class BallBodyContact
         return result;
     }
 
-    /// <summary>Speed at which the player will run after the touch: as fast as he wants, within what his clip allows.
+    /// <summary>Returns the speed at which the player will run after the touch: as fast as he wants, within what his clip allows.
     /// `direction`: where he wants to run.</summary>
     static SFix GetSpeedAfterTouch(MatchPlayer player, ClipPlayback playback, HumanoidMotionState state, SVector3 forward,
         SFix endSpeed, out SVector3 direction)
@@ -140,8 +140,8 @@ public static partial class BallBodyContact
         return SFix.Clamp(desiredSpeed, minSpeed, minSpeed + GetDribblePushBonus(playback, state, forward));
     }
 
-    /// <summary>Seconds that the ball may roll until the player reaches it again. `lead`: the part of them after the end of the
-    /// clip.</summary>
+    /// <summary>Returns how many seconds the ball may roll until the player reaches it again. `lead`: the part of them after the
+    /// end of the clip.</summary>
     static SFix GetRollTime(MatchPlayer player, AnimClip clip, int frame, SFix lead)
     {
         const int contactMs = 80;
@@ -153,7 +153,8 @@ public static partial class BallBodyContact
         return time * new SFix(11, 10);
     }
 
-    /// <summary>Users can only play a ball at their player's feet, so he keeps it close unless he has room.</summary>
+    /// <summary>Returns a push multiplier: users can only play a ball at their player's feet, so he keeps it close unless he has
+    /// room.</summary>
     static SFix GetClosenessFactor(MatchPlayer player)
     {
         const long crowdedDistance = 100000, freeDistance = 200000;
@@ -172,7 +173,7 @@ public static partial class BallBodyContact
 
     static bool StopsAtEnd(AnimClip clip) => AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) == Gait.Idle;
 
-    /// <summary>Push multiplier for the clip's gait.</summary>
+    /// <summary>Returns the push multiplier for the clip's gait.</summary>
     static SFix GaitFactor(AnimClip clip)
     {
         bool brakes = clip.HasTag(ClipTags.Decelerates);
@@ -182,8 +183,8 @@ public static partial class BallBodyContact
         return clip.HasTag(ClipTags.Idle) ? Ball.idleFactor : SFix.kOne;
     }
 
-    /// <summary>Speed in m/s that the player may add when he pushes the ball. It is highest if he runs and looks in the desired
-    /// direction.</summary>
+    /// <summary>Returns how much faster, in m/s, the player may run when he pushes the ball. Highest if he runs and looks in the
+    /// desired direction.</summary>
     static SFix GetDribblePushBonus(ClipPlayback playback, HumanoidMotionState state, SVector3 forward)
     {
         SFix speed = playback.command.desiredVelocity;
@@ -195,8 +196,8 @@ public static partial class BallBodyContact
         return maxBonus * SFix.Min(runAlignment, lookAlignment);
     }
 
-    /// <summary>Above 6 m/s, maps the running speed of the clips (`reference`) to the player's own top speed
-    /// (`target`).</summary>
+    /// <summary>Above 6 m/s, converts a running speed of the clips, whose top speed is `reference`, to that of a player with the
+    /// top speed `target`.</summary>
     internal static SFix RemapSprintSpeed(SFix speed, SFix reference, SFix target)
     {
         SFix threshold = GameDefines.kWalkSprintSwitch;
@@ -214,8 +215,8 @@ public static partial class BallBodyContact
             + (offset * heightFactor * SFix.kHalf + player.GetStateVectorCSVector() * heightFactor * SFix.kHalf);
     }
 
-    /// <summary>Best position of the ball relative to a player who runs at `speed` and turns by `turn`: ahead of him, and further
-    /// away the faster he runs.</summary>
+    /// <summary>Returns the best position of the ball relative to a player who runs at `speed` and turns by `turn`: ahead of him,
+    /// and further away the faster he runs.</summary>
     public static SVector3 GetDribbleBallOffset(SFix speed, SFix turn, SFix ballHeight)
     {
         // 34 cm, and as far as he runs in 80 ms

@@ -3,7 +3,7 @@ namespace Simulation;
 // Shots and headers: their power, accuracy, spin and curve. `ShotAim` says where they go.
 public static partial class BallBodyContact
 {
-    /// <summary>Velocity of a shot. The order of the random draws is part of the deterministic result.</summary>
+    /// <summary>Returns the velocity of a shot. The order of the random draws is part of the deterministic result.</summary>
     public static SVector3 ComputeKick(MatchSimulation match, MatchPlayer player, ClipPlayback playback,
         HumanoidMotionState state, SVector3 positionOffset, ref SFix spinX, ref SFix spinY, ref SFix spinZ)
     {
@@ -45,8 +45,9 @@ public static partial class BallBodyContact
         return velocity.ToSVector3();
     }
 
-    /// <summary>How much a shot swerves: up to 1/8 to either side if the player hits the ball at a right angle to his body, and
-    /// 1/4 for a swerving shot. Turns `velocity` to the outside, from where the ball bends back to its target.</summary>
+    /// <summary>Returns the curve of a shot, as the angle in radians by which it starts outside of its target: 1/4 for a swerving
+    /// shot, otherwise up to 1/8, if the player hits the ball at a right angle to his body. Turns `velocity` by this
+    /// angle.</summary>
     static SFix GetCurve(MatchPlayer player, SpecialMoveCommand specialMoves, HumanoidMotionState state, ref FixVector3 velocity)
     {
         SFix curve = state.facing.AngleTo(velocity) / SFix.kPi;
@@ -69,13 +70,15 @@ public static partial class BallBodyContact
     }
 
     /// <summary>Whether the player aims against the curve of his shot, so that it ends where he wants it (see
-    /// `Ball.CompensateCurve`). Users do so only with free kicks and penalties, and skill shots in open play never do.</summary>
+    /// `Ball.CompensateCurve`). Users only do this with free kicks and penalties, and nobody does it with skill shots in open
+    /// play.</summary>
     public static bool CompensatesCurve(MatchSimulation match, MatchPlayer player) =>
         match.IsTaking(SetPieceType.Penalty) || match.IsTaking(SetPieceType.FreeKick)
         || ShotAim.IsLikeAi(match, player) && !match.Lesson.ShotsAlwaysScore
         && !player.GetPlayback().command.specialMoves.IsShot();
 
-    /// <summary>Speed of the kick in m/s. It is highest with a run-up at 36 degrees to the ball's direction.</summary>
+    /// <summary>Returns the speed of the kick in m/s. It is highest with a run-up at 36 degrees to the ball's
+    /// direction.</summary>
     static SFix GetKickPower(out SFix runFit, out SFix ballSpeedFactor, SVector3 runDirection, SFix runSpeed,
         SVector3 runVelocity, SVector3 positionOffset, ClipPlayback playback, MatchPlayer player, Ball ball)
     {
@@ -109,8 +112,8 @@ public static partial class BallBodyContact
         return power * (SFix.kOne + ballSpeedFactor * SFix.kDotTwo);
     }
 
-    /// <summary>Error of the kick, from 0 (perfect) to 1. Applies an ease curve to `restraint`, which is 1 minus the requested
-    /// power.</summary>
+    /// <summary>Returns the error of the kick, from 0 (perfect) to 1. `restraint`: 1 minus the requested power. An ease curve is
+    /// applied to it.</summary>
     static SFix GetKickError(SFix runFit, SFix runSpeed, SVector3 positionOffset, SFix ballSpeedFactor, ref SFix restraint,
         MatchPlayer player, bool isPowerShot)
     {
@@ -151,7 +154,7 @@ public static partial class BallBodyContact
         return true;
     }
 
-    /// <summary>An aerial duel costs a header speed and direction. Kicks are not affected.</summary>
+    /// <summary>Makes a header slower and less accurate, depending on the aerial duel. Kicks are not affected.</summary>
     public static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
     {
         if (!player.IsPlayingHeaderClip()) return;
@@ -175,8 +178,8 @@ public static partial class BallBodyContact
         velocity = direction.WithLength(speed);
     }
 
-    /// <summary>Bonus for the passer's team in the aerial duel that follows. Only crosses and set pieces into the box have one;
-    /// it is 0 for other passes.</summary>
+    /// <summary>Returns the bonus for the passer's team in the aerial duel that follows. Only crosses and set pieces into the box
+    /// have one; it is 0 for other passes.</summary>
     public static SFix GetPassQuality(MatchSimulation match, MatchPlayer? passer, MatchPlayer? receiver)
     {
         if (passer == null || receiver == null) return default;
@@ -187,7 +190,7 @@ public static partial class BallBodyContact
         else if (!IsSetPieceIntoBox(match, passer, receiver))
             return default;
 
-        // What turning to the ball and running fast cost, and what the passer's skills bring
+        // Penalties for turning to the ball and running fast, and bonuses for the passer's skills
         SFix angle = SFix.Abs(passer.GetFacing().AngleTo(playback.command.kickMotion.kickDirection));
         SFix turn = -SFixMath.InverseLerp(angle, SFix.kPi / 4, SFix.kPi * 3 / 4) * SFix.kDotOne;
         SFix speedDifference = SFix.Abs(passer.GetMoveStateVelocity() - GameDefines.kDribbleVelocity);

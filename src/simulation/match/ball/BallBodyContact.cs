@@ -4,11 +4,12 @@ namespace Simulation;
 /// ball.</summary>
 public static partial class BallBodyContact
 {
-    /// <summary>How steady a body is, from 1 to 0 for one that opponents push about.</summary>
+    /// <summary>Returns how steady a body is: 1 if nobody pushes it, down to 0.</summary>
     static SFix Balance(SVector3 positionOffset) =>
         SFix.kOne - SFixMath.InverseLerp(positionOffset.GetLength(), 0, SFix.kDotOne);
 
-    /// <summary>Error caused by a close opponent. It grows with speed, and shrinks with composure and balance.</summary>
+    /// <summary>Returns the error caused by a close opponent. It grows with speed, and shrinks with composure and
+    /// balance.</summary>
     static SFix GetPressureError(MatchPlayer player, AnimClip clip)
     {
         SFix pace = SFixMath.SineEaseBlend(

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Accidental contacts: the ball hits a player who did not play it.</summary>
+/// <summary>Lets the ball bounce off players who have not played it.</summary>
 sealed class BallDeflections
 {
     /// <summary>Minimum time between two deflections, in ms.</summary>
@@ -79,7 +79,8 @@ sealed class BallDeflections
         return FixVector3.Distance(perceived.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
     }
 
-    /// <summary>Returns false if the player may not touch the ball. The players after him are then not checked either.</summary>
+    /// <summary>Adds the player's body parts that the ball hits to `hits`. Returns false if he may not touch the ball: the
+    /// players after him are then not checked either.</summary>
     bool FindBodyHits(MatchPlayer player, ref BodyHits hits)
     {
         const long hipHeight = 8000, farAway = 24999;
@@ -133,8 +134,8 @@ sealed class BallDeflections
             && FixVector3.Distance(shooter.GetPosition(), player.GetTeam().OwnGoal) > longRange;
     }
 
-    /// <summary>Distance in metres between the body and the centre of the ball at which they touch. Good tacklers gain 10
-    /// cm.</summary>
+    /// <summary>Returns the distance in metres between the body and the centre of the ball at which they touch. Good tacklers
+    /// gain 10 cm.</summary>
     static SFix GetBodyReach(MatchPlayer player, PlayerActionType action)
     {
         SFix margin = new SFix(player.Reach.CanPlayBall ? -3 : 3, 100);
@@ -145,7 +146,8 @@ sealed class BallDeflections
         return GameDefines.kBallRadius + margin;
     }
 
-    /// <summary>The ball bounces off a player whom it surprises. Otherwise he mostly carries it along.</summary>
+    /// <summary>Adds a body part that the ball has hit. The ball bounces off a player whom it surprises; otherwise he mostly
+    /// carries it along.</summary>
     void AddHit(MatchPlayer player, FixBounds box, FixVector3 position, long distance, SFix reach, ref BodyHits hits)
     {
         SFix surprise = IsTooFastFor(player) ? SFix.kOne : player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch);
@@ -177,7 +179,7 @@ sealed class BallDeflections
         {
             after = after.NormalizedOr(default).WithLength(before.Magnitude()) * new SFix(7, 10);
         }
-        // A hard ball glances off, most of all at the edge of the body. That is how many shots end up behind the goal line.
+        // A hard ball glances off, most of all at the edge of the body. Many blocked shots go out for a corner this way.
         if (!hits.sliding && before.SqrMagnitude() > kHardBallSpeed * kHardBallSpeed
             && FixVector3.Dot(before, direction) is < 0 and var impact)
             after = (before - direction.WithLength(impact) * kBounce) * kRestitution;

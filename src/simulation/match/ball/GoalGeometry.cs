@@ -4,7 +4,7 @@ namespace Simulation;
 /// Built once per match, since the pitch never changes size.</summary>
 public sealed class GoalGeometry
 {
-    /// <summary>Distance behind the middle of the goal line from which the ball counts as over it.</summary>
+    /// <summary>Distance behind the middle of the goal line at which the whole ball is over the line.</summary>
     public const long BehindLine = 2 * GameDefines.kLineHalfWL;
     const long ProfileHeight = 200000;
 

@@ -10,16 +10,17 @@ public interface IBallMatch
 
     /// <summary>Attack direction of the team in possession, as the sign of x; 0 while the ball is out of play.</summary>
     int GetAttackDirection();
-    /// <summary>Whether the line between the two points passes between the posts.</summary>
+    /// <summary>Whether the line between the two points passes between the posts of a goal.</summary>
     bool CrossesGoalMouth(FixVector3 from, FixVector3 to, int side);
 
-    /// <summary>`force` from 0 to 1.</summary>
+    /// <summary>Called when the ball hits something other than a player. `force`: from 0 to 1.</summary>
     void OnBallHits(BallObstacle what, SFix force);
+    /// <summary>Called when the predicted path leads into the attacked goal.</summary>
     void OnGoalBound();
     void OnBallTouched(MatchPlayer? player);
     /// <summary>Recomputes for both teams who reaches the ball, and when.</summary>
     void UpdateReachTime();
-    /// <summary>An opponent of `source` has touched a ball with stamina damage on it. Returns whether that exhausts
-    /// him.</summary>
+    /// <summary>Called when `player` touches a ball to which his opponent `source` has attached stamina damage. Returns whether
+    /// it exhausts him.</summary>
     bool OnStaminaDamage(MatchPlayer source, SFix power, MatchPlayer player);
 }

@@ -7,7 +7,7 @@ static class ShotAim
     public static bool IsLikeAi(MatchSimulation match, MatchPlayer player) =>
         !player.HeldBySlot && !match.Options.IsSmallPitch;
 
-    /// <summary>How well the player shoots: his technique with the foot, or for a header mostly with the head.</summary>
+    /// <summary>Returns how well the player shoots: his technique with the foot, or for a header mostly with the head.</summary>
     public static SFix GetSkill(MatchPlayer player)
     {
         SFix shot = player.GetStat(PlayerProperty.TechShot);
@@ -18,8 +18,8 @@ static class ShotAim
 
     // Direction
 
-    /// <summary>Velocity along the ground: `power` towards a point between the centre of the goal and the post on the side of the
-    /// input, and sometimes wide of it. `error`: of the kick, from 0 to 1.</summary>
+    /// <summary>Returns the velocity along the ground: `power` towards a point between the centre of the goal and the post on the
+    /// side of the input, and sometimes wide of it. `error`: of the kick, from 0 to 1.</summary>
     public static FixVector3 GetShotDirection(MatchSimulation match, MatchPlayer player, SFix error, SFix power,
         ClipPlayback playback)
     {
@@ -62,7 +62,8 @@ static class ShotAim
         return minPlacement + SFix.Min(sideAngle, SFix.kPiOver2 / 2) / 3 + match.Random.Random(SFix.kDotOne, maxRandom);
     }
 
-    /// <summary>`picksPost`: whether the player prefers the post that the goalkeeper leaves open.</summary>
+    /// <summary>Returns where a shot crosses the goal line, from the centre of the goal (0) to the post (1) and beyond.
+    /// `picksPost`: whether the player prefers the post that the goalkeeper leaves open.</summary>
     static SFix PlaceShot(MatchSimulation match, MatchPlayer player, ClipPlayback playback, SFix error, long distance,
         out bool picksPost)
     {
@@ -88,13 +89,14 @@ static class ShotAim
             var habits = ShotHabits.Of(match);
             return Scatter(match.Random, placement, isHeader ? habits.WideHeaderChance : habits.WideShotChance + farOut / 2);
         }
-        // Users' headers rarely find a corner of the goal either.
+        // Users' headers rarely find a corner of the goal.
         if (player.HeldBySlot && isHeader) placement *= SFix.kDotThree;
         // From outside the box, many shots go past the post.
         return placement + farOut * match.Random.Random(0, 1);
     }
 
-    /// <summary>An AI player's shot goes either inside the post or clearly past it: hardly any hits it.</summary>
+    /// <summary>Returns where an AI player's shot crosses the goal line: either inside the post or clearly past it, so that
+    /// hardly any hits the post.</summary>
     static SFix Scatter(SimRandom random, SFix placement, SFix missChance)
     {
         if (random.Random(0, 1) < missChance) return random.Random(new SFix(115, 100), new SFix(18, 10));
@@ -117,7 +119,7 @@ static class ShotAim
 
     // Height
 
-    /// <summary>Elevation in radians. `speed`: of the ball in m/s; `force`: from 0 to 1.</summary>
+    /// <summary>Returns the elevation of a shot in radians. `speed`: of the ball in m/s; `force`: from 0 to 1.</summary>
     public static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix speed, SFix force, bool isSkillShot)
     {
         // Users control the height by how long they hold the button, and free kicks and penalties have heights of their own.
@@ -126,8 +128,9 @@ static class ShotAim
         return aims ? GetAimedElevation(match, player, speed) : GetElevationByForce(match, player, force, isSkillShot);
     }
 
-    /// <summary>An AI player aims for the top of the goal, where goalkeepers rarely reach: many shots fly over the bar, but
-    /// hardly any hits it. Against users he is more accurate the higher the difficulty.</summary>
+    /// <summary>Returns the elevation of a shot by an AI player. He aims for the top of the goal, where goalkeepers rarely reach:
+    /// many shots fly over the bar, but hardly any hits it. Against users he is more accurate the higher the
+    /// difficulty.</summary>
     static SFix GetAimedElevation(MatchSimulation match, MatchPlayer player, SFix speed)
     {
         SFix halfGravity = new(49, 10), minSpeed = 5, dragFactor = new(12, 1000), barBottom = new(21, 10), barGap = SFix.kOne;
@@ -142,7 +145,8 @@ static class ShotAim
         return SFix.Atan((height + time * time * halfGravity) / distance);
     }
 
-    /// <summary>The further away and the harder the shot, the higher it rises. Skill shots stay under the bar.</summary>
+    /// <summary>Returns the elevation of a shot by its force. The further away and the harder, the higher it rises. Skill shots
+    /// stay under the bar.</summary>
     static SFix GetElevationByForce(MatchSimulation match, MatchPlayer player, SFix force, bool isSkillShot)
     {
         const long fullHeightDistance = 200000;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>How AI players shoot. In eleven-a-side matches, a whole defence stands in front of the goal.</summary>
+/// <summary>How AI players shoot. The values for eleven a side allow for a whole defence in front of the goal.</summary>
 readonly record struct ShotHabits
 {
     /// <summary>Distance from the goal within which a player thinks of shooting, 10000 = 1 m.</summary>

@@ -23,13 +23,13 @@ sealed class TouchRights
     MatchPlayer? ThroughKeepPlayer { get; set; }
     ulong ThroughKeepTime { get; set; }
 
-    /// <summary>Stamina damage to the first opponent who touches the ball.</summary>
+    /// <summary>Stamina that the first opponent who touches the ball loses.</summary>
     public SFix ModelPower { get; private set; }
     MatchPlayer? ModelSourcePlayer { get; set; }
     ulong ModelPowerEndTime { get; set; }
     short ModelEffectType { get; set; }
 
-    /// <summary>How long the ball is reserved for the team of a player who has sent it through an opponent.</summary>
+    /// <summary>How long the ball is reserved for the team of a player who has sent it through an opponent, in ms.</summary>
     const ulong throughMs = 500;
 
     public TouchRights(IBallMatch match) => this.match = match;

@@ -39,10 +39,11 @@ public enum InputButton
 
 public enum SwipeDirection { None, Left, Right, Up, Down, UpLeft, UpRight, DownLeft, DownRight, Other, All }
 
-/// <summary>Where a controller's input comes from.</summary>
+/// <summary>Kind of a controller. Two names mislead: `Gamepad` is the touch screen, and `Joystick` is a gamepad. `Remote` stands
+/// for input from a server or a recording.</summary>
 public enum ControllerKind { Keyboard, Gamepad, Remote, Joystick }
 
-/// <summary>View of the follow camera. It decides what "up" on the stick means.</summary>
+/// <summary>View of the camera. It decides which direction on the pitch "up" on the stick means.</summary>
 public enum ECameraMove
 {
     none, classic, TV, dynamic, follow, entergame, backview, followview, closeview, goalview, Cornerview, FreeKickview,

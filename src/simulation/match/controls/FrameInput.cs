@@ -7,13 +7,13 @@ public sealed class FrameInput
     public int frameIndex;
     /// <summary>Seconds since the program started; only for measuring latency.</summary>
     public float sendTime;
-    /// <summary>Bit i: button i is down.</summary>
+    /// <summary>Buttons that are down: bit i stands for button i.</summary>
     public int buttons;
-    /// <summary>10000 = full deflection.</summary>
+    /// <summary>Position of the stick; 10000 = full deflection.</summary>
     public int joystickX;
     public int joystickY;
     public SwipeDirection swipe;
-    /// <summary>-1: no request, 0: let the AI play, 1: take control.</summary>
+    /// <summary>What the user requests: -1 nothing, 0 to let the AI play, 1 to take control.</summary>
     public int modeSwitch = -1;
 
     public void Reset()
@@ -29,7 +29,7 @@ public sealed class FrameInput
 
     public void Press(ButtonFunction button) => buttons |= 1 << (int)button;
 
-    /// <summary>Compares the input itself, not when it was given.</summary>
+    /// <summary>Whether the input is the same, no matter when it was given.</summary>
     public bool SameAs(FrameInput other) =>
         buttons == other.buttons && joystickX == other.joystickX && joystickY == other.joystickY
         && swipe == other.swipe && modeSwitch == other.modeSwitch;

@@ -63,7 +63,7 @@ public partial class InputController
         }
     }
 
-    /// <summary>Locks the direction of a free kick or corner as soon as the user charges it.</summary>
+    /// <summary>Locks the direction of a free kick or corner as soon as the user begins to charge the kick.</summary>
     void LockAim(MatchSimulation match)
     {
         if (!match.IsPlayStopped() || match.GetControlSide() != match.GetLocalTeam().GetIndex()) return;

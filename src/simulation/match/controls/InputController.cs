@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>State of the screen and of the settings on which the meaning of stick and buttons depends.</summary>
 public readonly record struct InputContext(
     ECameraMove CameraMoveType = ECameraMove.none,
-    /// <summary>Below 1: the camera faces the goal at negative x.</summary>
+    /// <summary>Goal that the camera faces: below 1 the one at negative x, otherwise the one at positive x.</summary>
     int CameraSide = 0,
     /// <summary>Whether the idle time is paused, for instance because the user is looking where to take a free kick.</summary>
     bool PausesIdleTimer = false,
@@ -25,8 +25,8 @@ public partial class InputController : Undoable
     [Scratch] protected MatchSimulation? match;
 
     protected readonly bool[] buttons = new bool[kButtons];
-    /// <summary>Buttons in the previous sample. Code that handles a press also sets it here, so that nothing else handles the
-    /// same press.</summary>
+    /// <summary>Buttons in the previous sample. Code that has handled a press also sets the button here, so that nothing else
+    /// reacts to it.</summary>
     readonly bool[] prevButtons = new bool[kButtons];
     readonly int[] holdTime = new int[kButtons];
     readonly bool[] doubleTap = new bool[kButtons];
@@ -42,7 +42,7 @@ public partial class InputController : Undoable
 
     bool manualControl = true;
     bool manualRequested;
-    /// <summary>The user has left play to the AI or is disconnected.</summary>
+    /// <summary>Whether the user has left play to the AI or is disconnected.</summary>
     bool isOffline;
     /// <summary>Samples left until the AI takes over from an idle user.</summary>
     int autoCountdown = GameDefines.kAttackToAutoTime;
@@ -57,7 +57,7 @@ public partial class InputController : Undoable
     public ControllerKind Kind { get; private set; }
     public string Name { get; }
     public bool IsMoving { get; private set; }
-    /// <summary>Whether the AI takes over when the user is idle.</summary>
+    /// <summary>Whether the AI takes over while the user is idle.</summary>
     [Scratch] public bool AutoMode { get; set; }
     /// <summary>Value of `IsManualControl` that the match has last applied.</summary>
     public bool AppliedManualControl { get; set; } = true;
@@ -72,8 +72,8 @@ public partial class InputController : Undoable
     /// press.</summary>
     public bool GetDoubleTap(ButtonFunction button) => doubleTap[(int)button];
     public FixVector3 GetJoystick() => joystick;
-    /// <summary>Arrow keys are too coarse to aim for a corner of the goal, so shots from the keyboard are always
-    /// assisted.</summary>
+    /// <summary>Whether the user aims his shots himself. With a keyboard they are assisted: arrow keys are too coarse to aim for
+    /// a corner of the goal.</summary>
     public bool IsManualAim() => Kind != ControllerKind.Keyboard;
     public SwipeDirection GetSwipeDirection() => swipeDirection;
     public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
@@ -122,12 +122,12 @@ public partial class InputController : Undoable
             referee.AllowChangeControl = true;
     }
 
-    /// <summary>Devices pass the raw direction of their stick; the next sample converts it to the pitch.</summary>
+    /// <summary>Sets the stick's raw direction. The next sample converts it to a direction on the pitch.</summary>
     public virtual void SetJoystick(long x, long y) => stick = new FixVector3(x, y, 0);
 
     // Sampling
 
-    /// <summary>Processes the new buttons and the stick, once they have been set.</summary>
+    /// <summary>Processes the buttons and the stick after `SetInput`.</summary>
     public virtual void Sample(in InputContext context)
     {
         (AutoMode, Kind) = (context.AutoMode, context.Kind);
@@ -137,15 +137,15 @@ public partial class InputController : Undoable
         UpdateJoystick(context);
     }
 
-    /// <summary>Adjusts the input of all kinds of devices.</summary>
+    /// <summary>Adjusts the input in the same way for all kinds of devices.</summary>
     void BaseSample()
     {
         HoldForcedButtons();
         ClearFinishedSwipe();
     }
 
-    /// <summary>A skill may hold down sprint or pressure, and the referee presses a button for a taker who waits too
-    /// long.</summary>
+    /// <summary>Presses buttons for the user: sprint or pressure if a skill holds them down, and the kick of a restart for which
+    /// he has waited too long.</summary>
     void HoldForcedButtons()
     {
         if (match == null) return;
@@ -160,7 +160,7 @@ public partial class InputController : Undoable
         if (forced != ButtonFunction.e_ButtonFunction_Size) SetButton(forced, true);
     }
 
-    /// <summary>A swipe only counts for the button press during which it was made.</summary>
+    /// <summary>Discards a swipe when its button is released or another kick begins.</summary>
     void ClearFinishedSwipe()
     {
         for (var button = kFirstActionButton; button <= ButtonFunction.e_ButtonFunction_Tech2; button++)
@@ -212,8 +212,8 @@ public partial class InputController : Undoable
 
     bool IsAutoModeAllowed => AutoMode || isOffline;
 
-    /// <summary>Set when the user leaves play to the AI, and when the server reports that he has disconnected. The AI then plays
-    /// until he takes control again, even without `AutoMode`.</summary>
+    /// <summary>Sets whether the user has left play to the AI or is disconnected. The AI then plays until he takes control again,
+    /// even without `AutoMode`.</summary>
     public void SetOffline(bool offline) => isOffline = offline;
 
     bool IsAnyActionHeld()

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-/// <summary>Input from the network, a recording or a test. Its directions are already those on the pitch.</summary>
+/// <summary>Controller for input from a server, a recording or a test. Its directions are already those on the pitch.</summary>
 public sealed class RemoteInputController : InputController
 {
-    /// <summary>`remoteAutoMode`: the AI takes over when this team's user is idle, at the same step on both machines. Without it
-    /// he has control from the start.</summary>
+    /// <summary>`remoteAutoMode`: whether the AI takes over while this team's user is idle. Otherwise the user has control from
+    /// the start.</summary>
     public RemoteInputController(bool remoteAutoMode = true) : base(ControllerKind.Remote, "remote")
     {
         AutoMode = remoteAutoMode;
@@ -17,7 +17,8 @@ public sealed class RemoteInputController : InputController
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 
-    /// <summary>Ignores the screen and the lessons of this machine, because the other machine does not know them.</summary>
+    /// <summary>Samples the input regardless of the screen and the lessons of this machine, because the other machine does not
+    /// know them.</summary>
     public override void Sample(in InputContext context)
     {
         if (match?.IsNetplay == true) PreventTimeWasting(match);
@@ -26,7 +27,7 @@ public sealed class RemoteInputController : InputController
     }
 
     /// <summary>Presses the pass button for a user who waits too long with a restart or with the ball in his goalkeeper's hands.
-    /// His own game does that too, but a modified one might not.</summary>
+    /// Normally his own game has already pressed it, but a modified game might not.</summary>
     void PreventTimeWasting(MatchSimulation match)
     {
         const ulong tolerance = 5000, maxHoldMs = 3000, pressMs = 600, repeatMs = 2600;

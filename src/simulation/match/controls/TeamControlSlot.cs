@@ -26,7 +26,7 @@ public sealed class TeamControlSlot : Undoable
     public HumanPlayerController GetHumanController() => humanController;
     public SlotColour GetColour() => colour;
 
-    /// <summary>Index of the player; -1: none.</summary>
+    /// <summary>Gives the controller the player with this index; -1: none.</summary>
     public void Bind(int index)
     {
         if (player != null)

@@ -69,7 +69,7 @@ public sealed class Difficulty
         ApplyAiLevel(SFix.FromInt(percent));
     }
 
-    /// <summary>Sets the AI level. From 5 on, `level` is a percentage.</summary>
+    /// <summary>Sets the AI level. `level`: from 5 on a percentage, otherwise the level itself.</summary>
     public void ApplyAiLevel(SFix level) => aiLevel = baseAiLevel = FromPercent(level);
 
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;

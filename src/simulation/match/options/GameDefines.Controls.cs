@@ -10,6 +10,6 @@ public sealed partial class GameDefines
         273, 275, 274, 276, 'w', 0, 'a', 's', 'd', 'w', 'a', 's', 'r', 'q', ' ', 'e', 'c', '1', '2', '3', '4', '5', '6', 'v', 13,
     ];
 
-    /// <summary>1: the user always plays himself, 2: the AI plays while he is idle.</summary>
+    /// <summary>Default for who plays: 1 always the user, 2 the AI while the user is idle.</summary>
     public const int DefaultControls = 2;
 }

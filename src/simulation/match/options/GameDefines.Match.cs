@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>Values that depend on the options of a match.</summary>
+// Values that depend on the options of a match.
 public sealed partial class GameDefines
 {
     // Length of the match, in real seconds
@@ -18,7 +18,7 @@ public sealed partial class GameDefines
     public ulong kSecondHalfTime { get; private set; }
     public ulong kFirstExtraTime { get; private set; }
     public ulong kSecondExtraTime { get; private set; }
-    /// <summary>Early end of a story match; 0: none.</summary>
+    /// <summary>Match clock in ms at which a story match ends early; 0: never.</summary>
     public ulong kForceEndTime { get; private set; }
 
     // The pitch: W runs from goal to goal, H across
@@ -52,7 +52,7 @@ public sealed partial class GameDefines
     /// below `statusQuadraticFactor` of that.</summary>
     public SFix statusThresholdFactor { get; private set; }
     public SFix statusQuadraticFactor { get; private set; }
-    /// <summary>Divides all costs: in a longer match, a second of play is less tiring.</summary>
+    /// <summary>Divides all stamina costs: in a longer match, a second of play is less tiring.</summary>
     public SFix FatigueTimeBias { get; private set; }
     public SFix FatigueRecovery { get; private set; }
     public SFix FatigueSkillDamBias { get; private set; }
@@ -112,7 +112,7 @@ public sealed partial class GameDefines
     public bool IsInBox(FixVector3 position, int end) => Math.Abs(position.y) < boxHalfHL - kLineHalfWL
         && position.x * end > pitchHalfWL - boxWidthL + kLineHalfWL;
 
-    /// <summary>The ball is out when it has wholly crossed a line.</summary>
+    /// <summary>Whether the whole ball has crossed a line.</summary>
     public bool IsOut(FixVector3 ball) => IsOverGoalLine(ball) || IsOverTouchLine(ball);
     public bool IsOverGoalLine(FixVector3 ball) => Math.Abs(ball.x) > pitchHalfWL + GoalGeometry.BehindLine;
     public bool IsOverTouchLine(FixVector3 ball) => Math.Abs(ball.y) > pitchHalfHL + kLineHalfWL;
@@ -139,7 +139,8 @@ public sealed partial class GameDefines
         FatigueHasPossessionBias = new SFix(GetConstant(tables, "FatigueHasPossessionBias"), 100);
     }
 
-    /// <summary>Integer from the table of constants. A match cannot start without it.</summary>
+    /// <summary>Returns an integer from the table of constants. Throws an exception if it is missing, because no match can start
+    /// without it.</summary>
     public static int GetConstant(Config.Table tables, string name)
     {
         string? text = tables.GetCByVariable(name)?.Value;
@@ -151,13 +152,13 @@ public sealed partial class GameDefines
     /// <summary>Converts seconds of the displayed ninety minutes to match time in ms.</summary>
     public ulong GetTimeOfShownSeconds(int seconds) => (ulong)seconds * kSecondHalfTime / kShownSeconds;
 
-    /// <summary>Match clock in ms at which a minute is displayed. Rounded down to a whole step, because events are scheduled for
-    /// exact times.</summary>
+    /// <summary>Returns the match clock in ms at which a minute is displayed. Rounded down to a whole step, because events are
+    /// scheduled for exact times.</summary>
     public ulong GetMatchTimeByShowTime(int minute) =>
         (ulong)SFixMath.Div(minute * 60000L, kMatchTimeSpeed) / kLogicFrameTime * kLogicFrameTime;
 
-    /// <summary>Minute of an event as television counts it: the first minute begins at once, and stoppage time belongs to the
-    /// last minute of its half.</summary>
+    /// <summary>Returns the minute of an event as television counts it: the first minute begins at once, and stoppage time
+    /// belongs to the last minute of its half.</summary>
     public int GetEventMinute(ulong matchClock, MatchPeriod period)
     {
         int last = period switch

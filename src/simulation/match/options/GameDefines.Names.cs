@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Names of roles and stats in tables and scripts.</summary>
+// Names of roles and stats in tables and scripts.
 public sealed partial class GameDefines
 {
     static readonly string[] roleNames = ["GK", "CB", "LB", "RB", "DM", "LM", "RM", "CM", "AM", "LWF", "RWF", "CF", "ST"];
@@ -79,7 +79,8 @@ public sealed partial class GameDefines
     static string RoleName(PlayerRole role, string other) =>
         role >= PlayerRole.GK && role < PlayerRole.Count ? roleNames[(int)role - 1] : other;
 
-    /// <summary>Default position of a role: x in half pitches towards the opponents' goal, y to the left.</summary>
+    /// <summary>Returns the default position of a role: x towards the opponents' goal, y to the left, both from -1 to
+    /// 1.</summary>
     public static SVector3 GetDefaultRolePosition(PlayerRole role) => role switch
     {
         PlayerRole.GK => new(-SFix.kOne, 0, 0),
@@ -109,7 +110,7 @@ public sealed partial class GameDefines
             : stat;
     }
 
-    /// <summary>The n-th stat, not counting the separators between the groups.</summary>
+    /// <summary>Returns the stat with this number, not counting the separators between the groups.</summary>
     public static PlayerProperty GetPlayerStat(int index) =>
         (PlayerProperty)(index < 33 ? index : index < 48 ? index + 1 : index + 2);
 

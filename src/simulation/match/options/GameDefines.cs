@@ -18,7 +18,7 @@ public sealed partial class GameDefines
     public const int kAttackToAutoTime = 90;
     public const int kDefenseToAutoTime = 45;
     public const int kExternalControllerDelayTime = 300;
-    /// <summary>A player who reaches the ball sooner than this has it at his feet.</summary>
+    /// <summary>Time to the ball below which a player has it at his feet.</summary>
     public const uint kDefaultTouchOffsetMS = 80;
     /// <summary>Time after a touch in which a player is not yet balanced for the next one.</summary>
     public const int kStandStableMS = 600;
@@ -74,10 +74,10 @@ public sealed partial class GameDefines
     /// <summary>Time after a header, in ms, in which the ball passes through bodies. Otherwise it would hit the next
     /// head.</summary>
     public const uint kHighBallCollisionNeg = 200;
-    /// <summary>Players further away from the ball need not consider taking it.</summary>
+    /// <summary>Distance from the ball beyond which players need not consider taking it.</summary>
     public static readonly SFix kBallDistanceOptimizeThreshold = SFix.FromInt(10);
     public const long kBallDistanceOptimizeThresholdL = 100000;
-    /// <summary>See `GameplayTuning.GetRunSpeed`.</summary>
+    /// <summary>Running speed per distance to the target, see `GameplayTuning.GetRunSpeed`.</summary>
     public static readonly SFix kDistanceToVelocityMultiplier = SFix.FromRaw(170393);
 
     // Assistance for users
@@ -94,15 +94,15 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
     /// <summary>Multiplier for the power of users' ground passes, because opponents see them coming.</summary>
     public static readonly SFix kUserPassPower = new(112, 100);
-    /// <summary>Nobody can take the ball from a user's player between the release of the button and this many ms after the
-    /// kick.</summary>
+    /// <summary>Time after a user's kick, in ms, in which nobody can take the ball from his player. The protection begins when he
+    /// releases the button.</summary>
     public const int kKickGuard = 200;
-    /// <summary>Maximum distance between player and ball for this protection.</summary>
+    /// <summary>Maximum distance between player and ball for the protection by `kKickGuard`.</summary>
     public const long kKickGuardReachL = 15000;
     /// <summary>Distance within which a user's opponents notice that the ball has changed hands. `Difficulty.ReactionTime` says
     /// how soon.</summary>
     public const long kChallengeRangeL = 30000;
-    /// <summary>Nobody jumps for a user's high pass this close to its receiver.</summary>
+    /// <summary>Distance from the receiver of a user's high pass within which nobody jumps for it.</summary>
     public const long kReceiverProtectionL = 25000;
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
@@ -125,6 +125,6 @@ public sealed partial class GameDefines
     public static readonly Vector3 kBallNormalScale = new(1.5f);
     public static readonly Vector3 kBallCloseScale = new(1.2f);
 
-    /// <summary>Ids of player properties: ordinary stats are below this one, green stats start with it.</summary>
+    /// <summary>First ID of the green stats among the player properties. Ordinary stats have lower IDs.</summary>
     public const int KGreenPropStartID = 201;
 }

@@ -20,11 +20,12 @@ public sealed record MatchOptions
     public required Rig Rig { get; init; }
     /// <summary>Skill, technique and strategy files by name, without folder and extension.</summary>
     public IReadOnlyDictionary<string, string> SkillFiles { get; init; } = new Dictionary<string, string>();
-    /// <summary>Checksum of all this content. If it differs between two machines, their matches would diverge.</summary>
+    /// <summary>Checksum of tables, clips and skill files. If it differs between two machines, their matches would
+    /// diverge.</summary>
     public ulong ContentChecksum { get; init; }
 
     public uint Seed { get; init; } = 1;
-    /// <summary>Team of the user at this machine. -1: none, and the same rules apply to both teams.</summary>
+    /// <summary>Team of the user at this machine; -1: none, and the same rules apply to both teams.</summary>
     public int UserSide { get; init; } = -1;
     /// <summary>Frames and ticks per second: 30 or 60.</summary>
     public int TickRate { get; init; } = 60;
@@ -38,7 +39,7 @@ public sealed record MatchOptions
 
     // The pitch. Width runs from goal to goal, height across.
     public int MatchDefineID { get; init; }
-    /// <summary>Key of its name.</summary>
+    /// <summary>Key of the match type's name.</summary>
     public string MatchTypeName { get; init; } = "Today";
     public int GroundType { get; init; } = 1;
     public long PitchWidth { get; init; } = 1060000;
@@ -61,7 +62,7 @@ public sealed record MatchOptions
     /// <summary>Rules of any football match.</summary>
     public const MatchRuleFlags UsualRules =
         MatchRuleFlags.ThrowIn | MatchRuleFlags.Corner | MatchRuleFlags.Offside | MatchRuleFlags.Penalty;
-    /// <summary>0: the match ends when its task is completed, whatever the clock says.</summary>
+    /// <summary>1: the match ends when its time is up, 0: when its task is completed.</summary>
     public int TimeType { get; init; } = 1;
     public int MatchTime { get; init; } = 300;
     public int MatchTimeNormal { get; init; } = 225;

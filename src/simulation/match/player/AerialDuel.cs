@@ -20,7 +20,7 @@ public sealed class AerialDuel
 
     public void Reset() => aerialDuelFactor = undecided;
 
-    /// <summary>Above 0: the player is better in the air than his opponent.</summary>
+    /// <summary>Returns how good the player is in the air compared with his opponent: above 0 if he is better.</summary>
     public SFix GetAerialRating(bool againstHeader)
     {
         var other = player.FindNearestOpponent();
@@ -62,8 +62,8 @@ public sealed class AerialDuel
         return SFix.Min(sum, SFix.kDotFour);
     }
 
-    /// <summary>Result from 0 (won) to 1 (lost); negative: there is no duel. One random draw decides for both players: the second
-    /// one gets the complement of the first one's result.</summary>
+    /// <summary>Decides the duel. Returns the result, from 0 (won) to 1 (lost); negative: there is no duel. One random draw
+    /// decides for both players: the second one gets the complement of the first one's result.</summary>
     public SFix DecideAerialDuel()
     {
         const long clearlyHigher = 2000;
@@ -85,7 +85,8 @@ public sealed class AerialDuel
         return aerialDuelFactor = factor;
     }
 
-    /// <summary>Whether both players have jumped, and the opponent, who would meet the ball a moment later, wins it.</summary>
+    /// <summary>Whether both players have jumped, and the opponent wins the ball, although he would meet it a moment
+    /// later.</summary>
     public bool LosesDuel()
     {
         const ulong maxDelay = 150;
@@ -94,7 +95,8 @@ public sealed class AerialDuel
         return other.GetPlayback().clockMark <= match.GetMatchTimeMs() + maxDelay;
     }
 
-    /// <summary>Defenders win more high balls in front of their own goal.</summary>
+    /// <summary>Returns a handicap for the duel: above 0 in the attacked penalty area, below 0 in the own one, because defenders
+    /// win more high balls in front of their goal.</summary>
     SFix GetPenaltyAreaBias()
     {
         var position = player.GetPosition();

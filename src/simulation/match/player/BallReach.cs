@@ -19,31 +19,31 @@ public sealed class BallReach
     }
 
     public bool CanPlayBall { get; private set; }
-    /// <summary>Whether he can play the ball and gets there before all opponents.</summary>
+    /// <summary>Whether the player can play the ball and gets there before all opponents.</summary>
     public bool ReachesBeforeOpponents { get; private set; }
-    /// <summary>Whether he can play the ball and no opponent can.</summary>
+    /// <summary>Whether the player can play the ball and no opponent can.</summary>
     public bool IsFirstToBall { get; private set; }
 
     int timeAtBallMs;
     uint reachTimeMs = kFarAway, previousReachTimeMs = kFarAway, earliestReachMs = kFarAway, interceptTimeMs = kFarAway;
 
-    /// <summary>How long he has been able to play the ball.</summary>
+    /// <summary>Time for which the player has been able to play the ball, in ms.</summary>
     public int GetFlagHeldTime() => timeAtBallMs;
 
-    /// <summary>Time until he meets the ball.</summary>
+    /// <summary>Time until the player meets the ball, in ms.</summary>
     public uint GetReachTime() => reachTimeMs;
     public uint GetPreviousReachTime() => previousReachTimeMs;
-    /// <summary>Time until the first point at which he could touch it at full stretch.</summary>
+    /// <summary>Time until the first point at which the player could touch the ball at full stretch, in ms.</summary>
     public uint GetEarliestReachTime() => earliestReachMs;
-    /// <summary>Time until he stands where he meets it.</summary>
+    /// <summary>Time until the player has reached the place where he meets the ball, in ms.</summary>
     public uint GetInterceptTime() => interceptTimeMs;
 
-    /// <summary>Makes him count as too far from the ball for this long.</summary>
+    /// <summary>Makes the player count as at least `ms` away from the ball. The minimum counts down to 0.</summary>
     public void SetCountdownMs(int ms) => holdOffMs = ms;
     int holdOffMs;
     public int GetClampedReachTime() => (int)SFixMath.ClampLong(holdOffMs, reachTimeMs, 1000000);
 
-    /// <summary>Whether the opponents get to the ball before him (with `checkTeam`), or he would have to wait too long for
+    /// <summary>Whether the opponents get to the ball before the player (with `checkTeam`), or he would have to wait too long for
     /// it.</summary>
     public bool IsReachTooSlow(bool checkTeam)
     {
@@ -51,7 +51,7 @@ public sealed class BallReach
         return (SFix)earliestReachMs * new SFix(17, 10) + 800 < (SFix)reachTimeMs;
     }
 
-    /// <summary>Whether he has to head the ball when he meets it. Only true for the controlled player.</summary>
+    /// <summary>Whether the player has to head the ball when he meets it. Only true for the controlled player.</summary>
     public bool IsBallHighAtReach()
     {
         const int foreheadOffset = 20;
@@ -84,7 +84,7 @@ public sealed class BallReach
         }
     }
 
-    /// <summary>Searches the ball's path for the first point that he reaches in time.</summary>
+    /// <summary>Computes when the player reaches the ball, at the first point of its path where he is in time.</summary>
     public void Update()
     {
         previousReachTimeMs = reachTimeMs;
@@ -113,8 +113,8 @@ public sealed class BallReach
 
     void SetTimes(uint time) => reachTimeMs = earliestReachMs = interceptTimeMs = time;
 
-    /// <summary>Takes large steps until the first point that he can reach, then steps of 10 ms from the last one that he
-    /// cannot.</summary>
+    /// <summary>Searches the ball's path in large steps until the first point that the player can reach, then in steps of 10 ms
+    /// from the last one that he cannot.</summary>
     void ProbeBallPath(Ball ball, in Runner runner, int outOfReachMs)
     {
         long headHeight = (player.GetPlayerData().Height / 100).FromMetres();
@@ -146,7 +146,7 @@ public sealed class BallReach
         }
     }
 
-    /// <summary>10 ms for each half metre between player and ball.</summary>
+    /// <summary>Returns the step for the search: 10 ms for each half metre between player and ball.</summary>
     static int GetProbeStep(long distance) => (int)SFixMath.ClampLong((distance + 2250) / 5000, 1, 50) * 10;
 
     int GetFirstProbe()
@@ -160,7 +160,7 @@ public sealed class BallReach
         return 0;
     }
 
-    /// <summary>Attacking players of a team that is losing the contest for the ball get to it later.</summary>
+    /// <summary>Adds a delay for attacking players whose team is losing the contest for the ball.</summary>
     void ApplySlowTeamPenalty()
     {
         const uint penaltyMs = 600;

@@ -62,7 +62,7 @@ sealed class BodyCollisions
         MoveRefereeAside();
     }
 
-    /// <summary>The referee does not push anybody, so he has to step aside to prevent players from running through him.</summary>
+    /// <summary>Moves the referee out of the way. He does not push anybody, so players would run through him.</summary>
     void MoveRefereeAside()
     {
         const long minDistance = 10000;
@@ -103,7 +103,7 @@ sealed class BodyCollisions
         player.ApplyTargetPoint(fromPost.NormalizedOr(ontoPitch).WithLength(depth));
     }
 
-    /// <summary>Reads all positions again after each pair, since a player who was pushed meets the next one at his new
+    /// <summary>Reads the positions of all players. Call after each pair: a player who was pushed meets the next one at his new
     /// position.</summary>
     void UpdatePositions()
     {
@@ -117,7 +117,7 @@ sealed class BodyCollisions
         HitByTackle(a, b);
     }
 
-    /// <summary>Returns false if a skill lets one of them run through the other.</summary>
+    /// <summary>Pushes two players apart. Returns false if a skill lets one of them run through the other.</summary>
     bool PushApart(MatchPlayer a, MatchPlayer b, long distance, List<BodyContact> contactsOfA, List<BodyContact> contactsOfB)
     {
         if (a.GetTeamIndex() != b.GetTeamIndex())
@@ -155,7 +155,8 @@ sealed class BodyCollisions
         return true;
     }
 
-    /// <summary>Moves a player aside who cannot stop `runner`. Otherwise they would run on inside each other.</summary>
+    /// <summary>Moves `player` out of the way of `runner`, whom he cannot stop. Otherwise they would run on inside each
+    /// other.</summary>
     static void StepAside(MatchPlayerBase player, MatchPlayer runner, long depth)
     {
         const long sideStep = 300;
@@ -165,7 +166,7 @@ sealed class BodyCollisions
         player.ApplyTargetPoint(direction.RotateXY(angle).WithLength(Math.Min(depth, sideStep)));
     }
 
-    /// <summary>Which of two players prevails, from -1 (b) to 1 (a).</summary>
+    /// <summary>Returns which of two players prevails, from -1 (b) to 1 (a).</summary>
     SFix GetBalance(MatchPlayer a, MatchPlayer b, FixVector3 fromB)
     {
         bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();
@@ -179,7 +180,7 @@ sealed class BodyCollisions
         return !headerA || headerB && balance < SFix.kZero ? -SFix.kOne : SFix.kOne;
     }
 
-    /// <summary>1: the body faces along `direction`, 0: against it.</summary>
+    /// <summary>Returns how far the player's body faces `direction`: from 1 (exactly) to 0 (the opposite way).</summary>
     static SFix GetTurnedTowards(MatchPlayer player, FixVector3 direction)
     {
         var bodyDirection = player.GetFacing().RotateXY(player.GetMotionAngle() * 7 / 10);
@@ -203,7 +204,7 @@ sealed class BodyCollisions
         b.ApplyTargetPoint(pushB.ClampedMagnitude(kMaxPush));
     }
 
-    /// <summary>Leads a player who runs into the ball carrier past him, on the nearer side.</summary>
+    /// <summary>Returns a push that leads a player who runs into the ball carrier past him, on the nearer side.</summary>
     static FixVector3 GetSidestep(MatchPlayer owner, MatchPlayer other)
     {
         SFix angle = new SFix(3, 10) * SFix.kPi;
@@ -266,7 +267,7 @@ sealed class BodyCollisions
         return charges ? SFix.kDotThree : default;
     }
 
-    /// <summary>0: no reaction, 1: stumbles, 2: falls.</summary>
+    /// <summary>Returns the effect of a hit: 0 none, 1 the player stumbles, 2 he falls.</summary>
     static int GetHitLevel(SFix hit) => hit > new SFix(60, 100) ? 2 : hit > new SFix(30, 100) ? 1 : 0;
 
     void React(MatchPlayer player, MatchPlayer other, int level, FixVector3 direction)
@@ -283,8 +284,8 @@ sealed class BodyCollisions
         _ => false,
     };
 
-    /// <summary>Whether his leg reaches the ball within the next 200 ms. Nobody could tell then whether he hits the opponent
-    /// first, so it is no foul.</summary>
+    /// <summary>Whether the tackler's leg reaches the ball within the next 200 ms. Then it is no foul, because nobody could tell
+    /// whether he hits the opponent first.</summary>
     bool IsAboutToTouchBall(MatchPlayer tackler)
     {
         const ulong maxTime = 200;
@@ -292,7 +293,7 @@ sealed class BodyCollisions
         return touch >= now && touch <= now + maxTime;
     }
 
-    /// <summary>A player who slides or charges trips everybody his body hits.</summary>
+    /// <summary>Lets a player who slides or charges trip the other one if their bodies touch.</summary>
     void HitByTackle(MatchPlayer a, MatchPlayer b)
     {
         bool tackles = IsTackling(a);

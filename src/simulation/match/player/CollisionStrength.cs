@@ -1,14 +1,14 @@
 namespace Simulation;
 
-/// <summary>Who prevails when two bodies collide: it depends on their abilities, on which team has the ball, and on the stamina
-/// that they have left.</summary>
+/// <summary>Decides who prevails when two bodies collide. It depends on their abilities, on which team has the ball, and on the
+/// stamina that they have left.</summary>
 sealed class CollisionStrength
 {
     // From the table of constants
     readonly SFix attackFactor, defenceFactor, footworkWeight, bodyWeight, teamPowerFactor;
     /// <summary>Strength that remains to an exhausted player, as a fraction.</summary>
     readonly SFix exhaustedFactor;
-    /// <summary>In percent. Only abilities above it make a player stronger.</summary>
+    /// <summary>Ability in percent above which a player is stronger than others.</summary>
     readonly SFix ordinaryAbility;
 
     public CollisionStrength(Config.Table tables)
@@ -24,7 +24,7 @@ sealed class CollisionStrength
         SFix Read(int number) => SFix.Parse(tables.GetCByVariable($"CollisionResultFactor{number}")?.Value);
     }
 
-    /// <summary>How likely `a` is to prevail over `b`, from 0 to 1.</summary>
+    /// <summary>Returns how likely `a` is to prevail over `b`, from 0 to 1.</summary>
     public SFix GetCollisionWinChance(MatchPlayer a, MatchPlayer b)
     {
         SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
@@ -33,7 +33,7 @@ sealed class CollisionStrength
         return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
     }
 
-    /// <summary>Fraction of his stamina that he would have left.</summary>
+    /// <summary>Returns the fraction of his stamina that the player would have left after a loss.</summary>
     static SFix GetRemainingStamina(MatchPlayer player, SFix loss) =>
         SFix.Max(default, player.Stamina.GetFatigueFactorInv() - loss) / player.Stamina.GetFatigueFactorInvMax();
 
@@ -69,7 +69,7 @@ sealed class CollisionStrength
             + GetCollisionAttribute(player, PlayerProperty.Phystrength) * bodyWeight)
         + teamPowerFactor * player.GetTeamData().TeamPower / 100000;
 
-    /// <summary>How far an ability exceeds the ordinary one.</summary>
+    /// <summary>Returns how far an ability exceeds the ordinary one.</summary>
     SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
         player.GetStat(stat, default, true) - ordinaryAbility / 100;
 }

@@ -28,8 +28,8 @@ public sealed partial class MatchPlayer
 
     void NotifyScripts(MatchEventCode code) => match.Notifier.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);
 
-    /// <summary>Whether a red card or a serious injury takes him off the pitch now. Such a step must not be predicted, since a
-    /// player who has left cannot be brought back.</summary>
+    /// <summary>Whether a red card or a serious injury takes the player off the pitch now. Such a step must not be predicted,
+    /// since a player who has left cannot be brought back.</summary>
     public bool MustLeaveNow()
     {
         ulong now = match.GetMatchTimeMs();
@@ -59,7 +59,7 @@ public sealed partial class MatchPlayer
 
     // Injuries
 
-    /// <summary>`level`: severity of the collision. Returns true if he is injured.</summary>
+    /// <summary>Makes the player stumble or fall. `level`: severity of the collision. Returns whether he is injured.</summary>
     public bool OnBodyCollision(FixVector3 direction, int level, MatchPlayer other)
     {
         const uint minInterval = 2000;

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class MatchPlayer
 {
     bool isDribbling;
-    /// <summary>0 once the shot has been counted as on target.</summary>
+    /// <summary>Match time of the player's last shot; 0: there was none, or it has been counted as on target.</summary>
     ulong lastShotTime;
 
     /// <summary>Raised when a clip with a special move starts or ends.</summary>
@@ -18,7 +18,7 @@ public sealed partial class MatchPlayer
     public void OnAnimationTouch(SpecialMoveCommand command) => match.Events.Raise(MatchEventKind.TouchBall, this, (int)command);
     public void RaiseBodyCollision(MatchPlayer other) => match.Events.Raise(MatchEventKind.BodyCollision, this, other);
 
-    /// <summary>`clip` is `null` when the ball is given to him.</summary>
+    /// <summary>Records that the player takes the ball. `clip`: `null` if the ball is given to him.</summary>
     public void TakeBallTouch(ClipPlayback? clip, BallTouchKind intent)
     {
         ulong now = match.GetMatchTimeMs();
@@ -65,7 +65,7 @@ public sealed partial class MatchPlayer
         match.Events.Raise(MatchEventKind.ShotSccess, this);
     }
 
-    /// <summary>Takes back a shot on target. If it goes in after all, it counts again.</summary>
+    /// <summary>Takes back a shot on target. If the ball goes in after all, the shot counts again.</summary>
     public void RevokeShotOnTarget(ulong shotTime)
     {
         lastShotTime = shotTime;

@@ -3,22 +3,22 @@ namespace Simulation;
 public sealed partial class MatchPlayer
 {
     public PlayerActionType GetCurrentActionType() => GetPlaybackActionKind();
-    /// <summary>Point at which his clip meets the ball.</summary>
+    /// <summary>Point at which the player's clip meets the ball.</summary>
     public FixVector3 GetCurrentActionVector() => GetPlayback().fitTarget;
-    /// <summary>Clip frame of the planned touch; -1: none.</summary>
+    /// <summary>Clip frame at which the player touches the ball; -1: none.</summary>
     public int GetClipTouchIndex() => GetPlayback().contactFrame;
-    /// <summary>Whether his clip touches the ball at any frame, past or future.</summary>
+    /// <summary>Whether the player's clip touches the ball at any frame, past or future.</summary>
     public bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
     public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
-    /// <summary>Whether he is about to hit a long ball.</summary>
+    /// <summary>Whether the player is about to hit a long ball.</summary>
     public bool IsAboutToHitLongBall => GetCurrentActionType() is PlayerActionType.HighPass or PlayerActionType.CrossPass
         && IsPlannedTouchAhead();
     public int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
-    /// <summary>Name of the controller or AI brain that decides for him, for reports and debug displays.</summary>
+    /// <summary>Name of the controller or AI brain that decides for the player, for reports and debug displays.</summary>
     public string DebugText => overrideController != null ? "Person" : GetAiController()?.BrainName ?? "";
 
-    /// <summary>Makes him wait with the ball in his hands.</summary>
+    /// <summary>Makes the player wait with the ball in his hands.</summary>
     public void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();
 
     public bool IsPlayingHeaderClip() => GetPlayback().anim?.HasTag(ClipTags.Header) == true;
@@ -32,7 +32,7 @@ public sealed partial class MatchPlayer
         return other == null ? long.MaxValue : FixVector3.Distance(GetPosition(), other.GetPosition());
     }
 
-    /// <summary>Average distance that he has run per second over the last `seconds`.</summary>
+    /// <summary>Average distance that the player has run per second over the last `seconds`.</summary>
     public long GetRecentAverageStep(int seconds)
     {
         long sum = 0;
@@ -48,7 +48,8 @@ public sealed partial class MatchPlayer
             && position.x * team.GetAttackDirection() < match.Defines.boxWidthL - match.Defines.pitchHalfWL;
     }
 
-    /// <summary>Whether to highlight him: all players under a user's control, or the controlled player of an AI team.</summary>
+    /// <summary>Whether to highlight the player: all players under a user's control, or the controlled player of an AI
+    /// team.</summary>
     public bool GetFrameHighlighted() => team.HasHumanControl && team.GetControlSlotCount() > 0
         ? team.IsPlayerControlled(playerIndex) : team.GetControlledPlayer() == this;
 

@@ -52,7 +52,7 @@ public sealed partial class MatchPlayer
         return SFix.kDotSix + SFix.kDotFour * level;
     }
 
-    /// <summary>`id`: of a row of the table `PropertyList`.</summary>
+    /// <summary>Returns the value of a player property. `id`: of its row in the table `PropertyList`.</summary>
     public SFix GetPropertyStat(int id, bool original)
     {
         var row = match.Tables.GetPropertyListByID(id);
@@ -79,7 +79,7 @@ public sealed partial class MatchPlayer
 
     public SFix GetInverseAgilityFactor() => SFix.kOne / GetAgilityFactor();
 
-    /// <summary>AI level for this player, reduced by his fatigue.</summary>
+    /// <summary>Returns the AI level for this player, reduced by his fatigue.</summary>
     public SFix GetFatigueScaledAiLevel()
     {
         SFix level = match.Difficulty.GetAiLevel();
@@ -88,17 +88,18 @@ public sealed partial class MatchPlayer
         return level * (SFix.kDotFour + SFix.kDotSix * playerData.FatigueFactorInv / playerData.FatigueFactorInvMax);
     }
 
-    /// <summary>1: angle and 2: height of shots, 3: power of touches, 4: curve, 5: stamina cost, 6: height of passes.</summary>
+    /// <summary>Returns a stat that skills can change: 1 angle and 2 height of shots, 3 power of touches, 4 curve, 5 stamina
+    /// cost, 6 height of passes.</summary>
     public SFix GetSpecialStat(int index) => specialStats[index];
 
-    /// <summary>Replaces the player's own value until the skill ends.</summary>
+    /// <summary>Replaces one of the stats of `GetSpecialStat` until the skill ends.</summary>
     public void SetSpecialStat(int index, SFix value)
     {
         specialStats[index] = value;
         hasSpecialStats = true;
     }
 
-    /// <summary>Restores his own values after the skills that replaced them.</summary>
+    /// <summary>Restores the player's own values of all stats that skills have replaced.</summary>
     public void CacheSpecialStats()
     {
         hasSpecialStats = false;

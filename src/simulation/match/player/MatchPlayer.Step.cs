@@ -2,7 +2,8 @@ namespace Simulation;
 
 public sealed partial class MatchPlayer
 {
-    /// <summary>The order matters, since each part reads the results of the previous ones.</summary>
+    /// <summary>Advances the player by one step. The order matters, since each part reads the results of the previous
+    /// ones.</summary>
     public override void Step(int phase, int index)
     {
         if (!active) return;
@@ -66,8 +67,8 @@ public sealed partial class MatchPlayer
         else base.PassCommandsToController(commands);
     }
 
-    /// <summary>The controller whose buttons reach this player. While the AI plays for the user, that is still the controlled
-    /// player.</summary>
+    /// <summary>Returns the controller whose buttons this player receives; `null`: none. The controlled player receives them even
+    /// while the AI plays for the user.</summary>
     InputController? GetTeamInput()
     {
         if (team.GetControlledPlayer() != this || IsGoalkeeper()) return null;
@@ -83,7 +84,7 @@ public sealed partial class MatchPlayer
         if ((now + 10 * (ulong)playerIndex) % 100 == 0) UpdateMoveLimits();
     }
 
-    /// <summary>Updates how much space he has, and how close he is to the attacked goal.</summary>
+    /// <summary>Updates how much space the player has, and how close he is to the attacked goal.</summary>
     void UpdateMoveLimits()
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
@@ -113,7 +114,7 @@ public sealed partial class MatchPlayer
         stampTime = Math.Min(stampTime, now);
     }
 
-    /// <summary>Shows a text that rises above his head. `value`: the change of stamina that it reports.</summary>
+    /// <summary>Shows a text that rises above the player's head. `value`: the change in stamina that it reports.</summary>
     public void ShowText(HeadBarTextType type, string text, SFix value = default, string skillName = "") =>
         match.Signals.Send(new MatchSignal(MatchSignalKind.HeadBarText, GetTeamIndex(), playerIndex, A: (int)type, B: (long)value,
             Text: text, Text2: skillName));

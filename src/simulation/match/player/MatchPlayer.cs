@@ -6,12 +6,12 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 {
     [Scratch] readonly MatchTeam team;
 
-    /// <summary>Copy of the formation entry that he currently plays.</summary>
+    /// <summary>Copy of the formation entry that the player currently fills.</summary>
     readonly FormationEntry assignedFormationEntry = new();
     readonly PlayerSituationFactors situation = new();
     readonly LastContactTag lastCollision = new();
 
-    /// <summary>Index of the opponent whom he marks; -1: none.</summary>
+    /// <summary>Index of the opponent whom the player marks; -1: none.</summary>
     int markedIndex = -1;
     bool handsClipActive;
     bool inDragClip;
@@ -36,18 +36,18 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public int PitchAreaId { get; private set; }
 
-    /// <summary>Whether the ball touches his body, wherever he meant to play it.</summary>
+    /// <summary>Whether the ball touches the player's body, regardless of how he meant to play it.</summary>
     public bool IsBodyTouchingBall() => bodyTouchedBall;
     public void MarkBodyTouchedBall() => bodyTouchedBall = true;
     public void ClearBodyTouchedBall() => bodyTouchedBall = false;
     bool bodyTouchedBall;
 
-    /// <summary>Times until which skills hold down the team's buttons.</summary>
+    /// <summary>Match times until which skills hold down the team's buttons.</summary>
     public ulong AttackSprintEnd { get; set; }
     public ulong DefenceSprintEnd { get; set; }
     public ulong TeamPressureEnd { get; set; }
 
-    /// <summary>Whether a skill holds down this button for him.</summary>
+    /// <summary>Whether a skill holds down this button for the player.</summary>
     public bool GetForcePressBtn(ButtonFunction button, bool offense)
     {
         ulong now = match.GetMatchTimeMs();
@@ -67,10 +67,10 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         else if (button == InputButton.Pressure) TeamPressureEnd = end;
     }
 
-    /// <summary>Skills add this to the force with which the next collision hits him.</summary>
+    /// <summary>Force that skills add to the next collision that hits the player.</summary>
     public SFix ExtraHitForce { get => extraHitForce; set => extraHitForce = value; }
 
-    /// <summary>Effects of his position in the formation, for rendering.</summary>
+    /// <summary>Names of the effects that the player has because of his position in the formation, for rendering.</summary>
     [Scratch] public List<string> FormationFxNames { get; } = new();
 
     public MatchTeam GetTeam() => team;
@@ -85,18 +85,18 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public int GetAssignedIndex() => markedIndex;
     public void SetAssignedPlayerId(int index) => markedIndex = index;
-    /// <summary>Whether he is the receiver of the next short pass.</summary>
+    /// <summary>Whether the player is the receiver of the next short pass.</summary>
     public bool GetAuxState() => isPassTarget;
     public void SetAuxState(bool value) => isPassTarget = value;
     public bool IsInDragClip() => inDragClip;
     public void SetInDragClip(bool value) => inDragClip = value;
-    /// <summary>Whether he plays a clip in which his hands could reach the ball but must miss it: only his body may stop
-    /// it.</summary>
+    /// <summary>Whether the player's clip could reach the ball with the hands, but must miss it: only his body may stop the
+    /// ball.</summary>
     public bool IsHandsClipActive() => handsClipActive;
     public void SetHandsClipActive(bool value) => handsClipActive = value;
     public PlayerSituationFactors GetMoveLimits() => situation;
 
-    /// <summary>Puts him on the pitch, also again after he has left it. Returns true if he has a new body.</summary>
+    /// <summary>Puts the player on the pitch, also again after he has left it. Returns whether he has a new body.</summary>
     public bool Activate(AnimationLibrary library)
     {
         active = true;
@@ -128,7 +128,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         return created;
     }
 
-    /// <summary>Called when he starts to play: applies the bonuses of his formation slot and restores his stamina.</summary>
+    /// <summary>Lets the player begin to play: applies the bonuses of his formation slot and restores his stamina.</summary>
     void BeginPlay(FormationEntry entry)
     {
         playerData.SetFormationRole((int)entry.role);
@@ -147,14 +147,14 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
 
-    /// <summary>Moves him to another position of the formation.</summary>
+    /// <summary>Gives the player the position and shirt that the formation now has for him.</summary>
     public void TakeOverRole()
     {
         SetAssignedFormationEntry(GetFormationEntry());
         body.RefreshModelForRole();
     }
 
-    /// <summary>Makes a feint deceive him for a moment about where the ball is.</summary>
+    /// <summary>Makes a feint deceive the player for a moment about where the ball is.</summary>
     public void ApplyMoveTarget(FixVector3 offset)
     {
         moveTarget = offset;
@@ -192,7 +192,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         isPassTarget = handsClipActive = inDragClip = false;
     }
 
-    /// <summary>Called before a match starts over: his cards and injuries are forgotten.</summary>
+    /// <summary>Prepares the player for starting a match over: his cards and injuries are forgotten.</summary>
     public void ResetForPeriod()
     {
         if (injuryExitTime != 0) playerData.SetInjuryState(0);
@@ -217,7 +217,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         lastShotTime = sendOffTime = injuryExitTime = 0;
     }
 
-    /// <summary>Players off the pitch are included, since their last actions may still count.</summary>
+    /// <summary>Adds body and AI, also of a player off the pitch, since his last actions may still count.</summary>
     protected override void AddParts(List<ISnapshots> parts)
     {
         if (GetAiController() is { } brain) parts.Add(brain);

@@ -38,7 +38,7 @@ public abstract class MatchPlayerBase : Undoable
         this.playerData = playerData;
     }
 
-    /// <summary>Time until which long passes wait after a change of control.</summary>
+    /// <summary>Match time until which long passes wait after a change of control.</summary>
     public ulong ControlSwitchUntil { get; protected set; }
 
     /// <summary>Length of a cross that the user is charging, in metres, and where it will land. 0 or less: he is not aiming. For
@@ -46,7 +46,7 @@ public abstract class MatchPlayerBase : Undoable
     [Scratch] public float AimLineLength { get; set; } = -1;
     [Scratch] public FixVector3 AimPoint { get; private set; }
 
-    /// <summary>Where he wants the ball; zero: nowhere. He points there when it changes. For rendering only.</summary>
+    /// <summary>Where the player wants the ball; zero: nowhere. He points there when it changes. For rendering only.</summary>
     public FixVector3 GetIkTargetPoint() => ikTargetPoint;
     public void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
     [Scratch] FixVector3 ikTargetPoint;
@@ -54,12 +54,12 @@ public abstract class MatchPlayerBase : Undoable
     public void AimAt(FixVector3 point) =>
         (AimPoint, AimLineLength) = (point, FixVector3.Distance(GetPosition(), point) / 10000f);
 
-    /// <summary>Whether a user's controller is bound to him.</summary>
+    /// <summary>Whether a user's controller is bound to the player.</summary>
     public bool HeldBySlot { get; set; }
 
     public MatchSimulation GetMatch() => match;
     public PlayerData GetPlayerData() => playerData;
-    /// <summary>Match-wide: 0 to 10 and 11 to 21.</summary>
+    /// <summary>Match-wide index: 0 to 10 in team 0, 11 to 21 in team 1.</summary>
     public int GetPlayerIndex() => playerIndex;
     public bool IsOnPitch() => active;
 
@@ -67,11 +67,11 @@ public abstract class MatchPlayerBase : Undoable
 
     public HumanoidBase GetBody() => body;
     public FixVector3 GetPosition() => body.GetPosition();
-    /// <summary>Unit direction of travel.</summary>
+    /// <summary>Direction in which the player runs, as a unit vector. For his body see `GetStateVectorC`.</summary>
     public FixVector3 GetFacing() => body.GetStateVectorB();
-    /// <summary>10000 = 1 m/s</summary>
+    /// <summary>Velocity; 10000 = 1 m/s.</summary>
     public FixVector3 GetVelocity() => body.GetVelocity();
-    /// <summary>Unit direction in which the body faces.</summary>
+    /// <summary>Direction in which the body faces, as a unit vector.</summary>
     public FixVector3 GetStateVectorC() => body.GetStateVectorC();
     public SVector3 GetPositionSVector() => GetPosition().ToSVector3();
     public SVector3 GetFacingSVector() => GetFacing().ToSVector3();
@@ -83,16 +83,16 @@ public abstract class MatchPlayerBase : Undoable
     public int GetClipFrameCount() => body.GetCurrentFrameCount();
     public int GetPlaybackFrame() => body.GetCurrentFrame();
     public SFix GetMotionAngle() => body.GetSnappedLocalFacingAngle();
-    /// <summary>Speed at which collisions push him, apart from his running.</summary>
+    /// <summary>Speed at which collisions push the player, apart from his running.</summary>
     public SFix GetBodySpeed() => SFix.FromInt(body.GetImpulseMagnitude());
     public Gait GetMoveState() => body.GetCurrentGait();
 
-    /// <summary>m/s</summary>
+    /// <summary>Speed of the current gait in m/s.</summary>
     public SFix GetMoveStateVelocity() => AnimationLibrary.GetGaitVelocityKey(GetMoveState());
-    /// <summary>10000 = 1 m/s</summary>
+    /// <summary>Speed of the current gait; 10000 = 1 m/s.</summary>
     public long GetMoveStateSpeedL() => AnimationLibrary.GetGaitTableValue(GetMoveState());
 
-    /// <summary>`lookAt` is a point; zero: the centre of the pitch.</summary>
+    /// <summary>Places the player. `lookAt`: the point that he faces; zero: the centre of the pitch.</summary>
     public void PlaceAndFace(FixVector3 position, FixVector3 lookAt) => body.SetPositionAndDirection(position, lookAt);
     public void SetBodyPosition(FixVector3 position) => body.OverridePosition(position);
     public void ApplyTargetPoint(FixVector3 offset) => body.ApplyTargetPoint(offset);
@@ -126,7 +126,7 @@ public abstract class MatchPlayerBase : Undoable
     public SFix GetStatOrig(PlayerProperty stat) => playerData.GetStat(stat, true);
 
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);
-    /// <summary>10000 = 1 m/s</summary>
+    /// <summary>Top speed; 10000 = 1 m/s.</summary>
     public long GetTopSpeedL() => (long)(GetSpeedFactor() * 80000);
     /// <summary>Speed factor as an integer, from 98 for the slowest players to 187 for the fastest.</summary>
     public long GetSpeedFactor150() => (long)(GetSpeedFactor() * 150);
@@ -138,8 +138,8 @@ public abstract class MatchPlayerBase : Undoable
     public BallTouchKind GetTouchKind() => touchIntent;
     public PlayerActionType GetLastTouchAction() => lastTouchAction;
 
-    /// <summary>Fraction of `duration` that is left since he took the ball, or with `sinceControl` since he last brought it under
-    /// control: from 1 down to 0.</summary>
+    /// <summary>Returns the fraction of `duration` that is left since the player took the ball, or with `sinceControl` since he
+    /// last brought it under control: from 1 down to 0.</summary>
     public SFix GetTimerRemainingFraction(int duration, bool sinceControl = false, ulong now = 0)
     {
         if (duration < 1) return default;
@@ -148,7 +148,8 @@ public abstract class MatchPlayerBase : Undoable
         return SFix.kOne - SFix.Clamp(passed, default, SFix.kOne);
     }
 
-    /// <summary>Like `GetTimerRemainingFraction` since he took the ball, but from 10000 down to 0.</summary>
+    /// <summary>Returns the same as `GetTimerRemainingFraction` since the player took the ball, but from 10000 down to
+    /// 0.</summary>
     public long GetBallTimerRemaining(int duration, ulong now = 0)
     {
         if (duration < 1) return 0;
@@ -156,16 +157,16 @@ public abstract class MatchPlayerBase : Undoable
         return 10000 - SFixMath.ClampLong((long)(now - ballTakenTime) * 10000 / duration, 0, 10000);
     }
 
-    /// <summary>Whether his team has sent him on a forward run.</summary>
+    /// <summary>Whether the player's team has sent him on a forward run.</summary>
     public bool IsLockActive() => match.GetMatchTimeMs() < lockUntil;
     public ulong GetLockUntil() => lockUntil;
     public void SetLockUntil(ulong time) => lockUntil = time;
-    /// <summary>Time at which his run for a cross ends.</summary>
+    /// <summary>Match time at which the player's run for a cross ends.</summary>
     public ulong GetStampTime() => stampTime;
     public void SetStampTime(ulong time) => stampTime = time;
     public FixVector3 GetCrossRunTarget() => crossRunTarget;
     public void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
-    /// <summary>Error in his estimate of the ball's position, for example after a feint.</summary>
+    /// <summary>Error in the player's estimate of the ball's position, for example after a feint.</summary>
     public FixVector3 GetMoveTarget() => moveTarget;
 
     // Lifecycle
@@ -196,7 +197,7 @@ public abstract class MatchPlayerBase : Undoable
         overrideController?.Reset();
     }
 
-    /// <summary>The body stays where it is. The renderer hides players who are not on the pitch.</summary>
+    /// <summary>Takes the player off the pitch. His body stays where it is, and the renderer hides it.</summary>
     public virtual void LeaveMatch() => overrideController = defaultController = null;
 
     public virtual void Dispose()

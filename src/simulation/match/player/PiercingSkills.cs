@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Skills can send the ball or a player right through opponents. This decides whether a player can stop them. Times in
-/// ms.</summary>
+/// <summary>Skills that send a player or the ball right through opponents, and the touch level with which he can stop them
+/// himself. Times in ms.</summary>
 public sealed class PiercingSkills
 {
     [Scratch] readonly MatchPlayer player;
@@ -26,7 +26,7 @@ public sealed class PiercingSkills
         touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
-    /// <summary>Makes him run through opponents whom this stamina damage exhausts, for a while.</summary>
+    /// <summary>Makes the player run through opponents whom this stamina damage exhausts, for a while.</summary>
     public void SetPiercePower(SFix power, ulong ms)
     {
         piercePower = power;
@@ -39,11 +39,11 @@ public sealed class PiercingSkills
         piercePowerEnd = 0;
     }
 
-    /// <summary>Makes everybody let him through for a while.</summary>
+    /// <summary>Makes everybody let the player through for a while.</summary>
     public void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
-    /// <summary>The player's touch level, to be compared with the `level` of a ball or a run by `other`; -1 if `other` runs right
-    /// through him.</summary>
+    /// <summary>Returns the player's touch level, to be compared with the `level` of a ball or a run by `other`; -1: `other` runs
+    /// right through him.</summary>
     public short ResolveTouchLevel(int level, MatchPlayer? other)
     {
         bool isOpponent = other == null || other.GetTeam() != player.GetTeam();

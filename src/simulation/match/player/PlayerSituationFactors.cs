@@ -4,13 +4,13 @@ namespace Simulation;
 /// and 0 for one under pressure.</summary>
 public sealed class PlayerSituationFactors
 {
-    /// <summary>At a point 4 m ahead of him, towards the attacked goal.</summary>
+    /// <summary>Pressure at a point 4 m ahead of the player, towards the attacked goal.</summary>
     public SFix pressureAhead;
 
     /// <summary>Unused: always 0.</summary>
     public SFix spareFactor;
 
-    /// <summary>Where he will be in a tenth of a second.</summary>
+    /// <summary>Pressure where the player will be in a tenth of a second.</summary>
     public SFix pressureNext;
     public SFix goalCloseness;
 

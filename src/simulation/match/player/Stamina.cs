@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>Stamina of a player. It starts at `GetFatigueFactorInvMax`; 1 is the full stamina of an ordinary player.</summary>
 public sealed class Stamina
 {
-    /// <summary>Stamina never falls below this.</summary>
+    /// <summary>Minimum stamina.</summary>
     static readonly SFix minStamina = SFix.kDot01;
     static readonly SFix staminaReference = new(12, 10);
 
@@ -22,7 +22,9 @@ public sealed class Stamina
         data = player.GetPlayerData();
     }
 
+    /// <summary>The player's current stamina.</summary>
     public SFix GetFatigueFactorInv() => data.FatigueFactorInv;
+    /// <summary>The player's full stamina.</summary>
     public SFix GetFatigueFactorInvMax() => data.FatigueFactorInvMax;
     public SFix Fraction => GetFatigueFactorInv() / GetFatigueFactorInvMax();
     /// <summary>The player's stamina in hundredths, as in the tables and on the panels.</summary>
@@ -30,7 +32,7 @@ public sealed class Stamina
     public SFix GetFatigueFactorInvMaxEx() => data.FatigueFactorInvMaxEx;
     public SFix GetFatigueFactorInvOneFourthMaxEx() => data.FatigueFactorInvOneFourthMaxEx;
 
-    /// <summary>Returns how much the stamina really changed.</summary>
+    /// <summary>Changes the stamina, and returns by how much it has really changed.</summary>
     public SFix AddFatigueFactorInv(SFix change)
     {
         if (!match.Options.HasRule(MatchRuleFlags.Stamina)) return SFix.kZero;
@@ -84,7 +86,7 @@ public sealed class Stamina
         fatigueReportSum = default;
     }
 
-    /// <summary>Multiplies the recovery by `value` for a while.</summary>
+    /// <summary>Multiplies the player's recovery by `value` for a while.</summary>
     public void SetTimedFactor(SFix value, ulong ms)
     {
         timedFactor = value;
@@ -96,7 +98,7 @@ public sealed class Stamina
     SFix GetStaminaCostFactor() =>
         SFix.Clamp(staminaReference - data.GetStat(PlayerProperty.PhyStamina), default, SFix.kOne) + SFix.kHalf;
 
-    /// <summary>`distance`: covered in this step, 10000 = 1 m. Also adds the recovery of one step.</summary>
+    /// <summary>Applies the stamina cost and the recovery of one step. `distance`: covered in this step, 10000 = 1 m.</summary>
     public void PayForRunning(long distance)
     {
         if (!match.IsClockRunning()) return;
@@ -104,7 +106,7 @@ public sealed class Stamina
         SFix max = GetFatigueFactorInvMax();
         if (player.IsGoalkeeper())
         {
-            // Goalkeepers do not tire from running. On small pitches they have much more to do, and without this they would be
+            // Goalkeepers do not tire from running. On small pitches they even recover: they have much more to do, and would be
             // exhausted by half-time.
             if (match.Options.IsSmallPitch) AddFatigueFactorInv(max * defines.FatigueRecovery / 10000 * SFix.kDotSeven);
             return;
@@ -122,7 +124,7 @@ public sealed class Stamina
         Pay(cost, recovery);
     }
 
-    /// <summary>Passes, shots, saves and slides.</summary>
+    /// <summary>Applies the stamina cost of a pass, shot, save or slide.</summary>
     public void PayForAction(PlayerActionType action)
     {
         SFix max = GetFatigueFactorInvMax();
@@ -139,7 +141,7 @@ public sealed class Stamina
         Pay(cost / match.Defines.FatigueTimeBias * GetStaminaCostFactor(), default);
     }
 
-    /// <summary>The special stats of some skills make everything cheaper.</summary>
+    /// <summary>Applies a cost and a recovery. The special stats of some skills change the cost.</summary>
     void Pay(SFix cost, SFix recovery) =>
         AddFatigueFactorInv(recovery
             - (cost * data.GetStat(PlayerProperty.SpecialRageExpend) + data.GetStat(PlayerProperty.SpecialRageChange)));

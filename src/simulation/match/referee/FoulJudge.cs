@@ -58,8 +58,8 @@ sealed class FoulJudge
         Foul.advantageShown = false;
     }
 
-    /// <summary>Base score of a slide. It rises with the distance between the ball and the point he slides to, and with the time
-    /// between now and the clip's touch of the ball.</summary>
+    /// <summary>Returns the base score of a slide. It rises with the distance between the ball and the point he slides to, and
+    /// with the time between now and the clip's touch of the ball.</summary>
     SFix GetTackleBase(MatchPlayer offender)
     {
         if (!offender.HasPlannedTouch()) return SFix.kOne;
@@ -70,8 +70,8 @@ sealed class FoulJudge
         return SFix.Pow(early, SFix.kDotSeven) / 2 + SFixMath.InverseLerpLong(distance, 0, 5000);
     }
 
-    /// <summary>Whether the foul has been recorded already. Bodies touch for several steps, and when two opponents go in
-    /// together, their contacts alternate.</summary>
+    /// <summary>Whether a foul by this player has been recorded already. Bodies touch for several steps, and when two opponents
+    /// go in together, their contacts alternate.</summary>
     bool IsRecorded(MatchPlayer offender)
     {
         const ulong maxGap = 2000;
@@ -87,8 +87,8 @@ sealed class FoulJudge
 
     bool HasWonBall(MatchPlayer offender) => HasPlayedBall(offender, IsSliding(offender) ? kFairSlideTime : kFairContactTime);
 
-    /// <summary>Running into the ball carrier, or into a player whose team has the ball, is a foul unless the offender plays the
-    /// ball.</summary>
+    /// <summary>Judges a collision in which the offender does not slide. Running into the ball carrier, or into a player whose
+    /// team has the ball, is a foul unless the offender plays the ball.</summary>
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kClearLeadRatio && !HasPlayedBall(victim, kBallCarrierTime)) return;
@@ -109,7 +109,7 @@ sealed class FoulJudge
         if (Foul.advantage) Foul.advantageShown = false;
     }
 
-    /// <summary>`score`: of a sliding tackle, otherwise 0.</summary>
+    /// <summary>Returns the severity of a foul, as in `FoulRecord.severity`. `score`: of a sliding tackle, otherwise 0.</summary>
     int GetSeverity(MatchPlayer victim, MatchPlayer offender, SFix score)
     {
         if (!match.Options.HasRule(MatchRuleFlags.FoulCard)) return 1;
@@ -161,7 +161,7 @@ sealed class FoulJudge
         return true;
     }
 
-    /// <summary>Whether the player ran into an opponent who was standing in his way. He was not fouled then.</summary>
+    /// <summary>Whether the player ran into an opponent who was standing in his way, and therefore was not fouled.</summary>
     static bool RunsInto(MatchPlayer player, MatchPlayer other)
     {
         const long minSpeed = 25000;
@@ -169,7 +169,7 @@ sealed class FoulJudge
         return FixVector3.Dot(player.GetVelocity(), direction) + FixVector3.Dot(other.GetVelocity(), direction) > minSpeed;
     }
 
-    /// <summary>Whether the player is making a tackle himself. If he stumbles then, it is no foul.</summary>
+    /// <summary>Whether the player is making a tackle himself. It is no foul if he stumbles.</summary>
     static bool IsTackling(MatchPlayer player) =>
         player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
 
@@ -223,7 +223,7 @@ sealed class FoulJudge
 
     static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kClearLeadRatio;
 
-    /// <summary>Drops the foul but keeps its card.</summary>
+    /// <summary>Drops the foul but keeps its card for the next stoppage.</summary>
     public void FileFoul()
     {
         if (Foul.severity > 1)

@@ -24,7 +24,7 @@ public sealed class MatchOfficial : MatchPlayerBase
         defaultController.SetOwner(this);
     }
 
-    /// <summary>Sends him to his positions; `null` if the match has no officials.</summary>
+    /// <summary>The controller that moves the official; `null`: the match has no officials.</summary>
     public MatchOfficialController? GetArrangerController() => defaultController as MatchOfficialController;
 
     public override void Step(int phase, int index) => body.Process(0, 0);

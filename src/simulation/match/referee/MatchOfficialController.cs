@@ -10,7 +10,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
     /// <summary>Clips for showing a card and raising the flag.</summary>
     public const int kCardClip = 3;
     const int kFlagClip = 4;
-    /// <summary>Distance from the touch line.</summary>
+    /// <summary>Distance of the linesmen from the touch line.</summary>
     const long kLinesmanOffset = 8000;
     const long kTakerClearance = 40000;
 
@@ -33,10 +33,11 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public override SFix GetMoveSpeed() => owner!.GetMoveStateVelocity();
     public override int GetReactionDelay() => kLookAheadMs;
 
-    /// <summary>The team whose last defenders he stays level with.</summary>
+    /// <summary>Returns the team whose last defenders this linesman stays level with.</summary>
     internal int GetWatchedSide() => owner!.GetPosition().y >= 0 ? 0 : 1;
 
-    /// <summary>Level with the offside line as it will be in half a second, beside his touch line.</summary>
+    /// <summary>Returns where this linesman should be: beside his touch line, level with the offside line as it will be in half a
+    /// second.</summary>
     internal FixVector3 GetLinesmanPosition()
     {
         const int ahead = 500;

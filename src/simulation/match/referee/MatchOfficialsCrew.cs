@@ -21,7 +21,7 @@ public sealed class MatchOfficialsCrew : Undoable
     {
         this.match = match;
         officialsEnabled = match.Options.IsShowReferee;
-        // Fit enough to keep up with play.
+        // The officials must be fit enough to keep up with play.
         var officialData = new PlayerData(match.Tables, 1);
         foreach (var ability in (ReadOnlySpan<PlayerProperty>)
             [PlayerProperty.PhyVelocity, PlayerProperty.PhyAcceleration, PlayerProperty.PhyAgility])
@@ -46,8 +46,8 @@ public sealed class MatchOfficialsCrew : Undoable
         officials[2].PlaceAndFace(new FixVector3(-250000, 365000, 0), ball);
     }
 
-    /// <summary>Between the ball and the centre of the pitch, where he would run anyway; near the centre, beside the
-    /// ball.</summary>
+    /// <summary>Returns where the referee stands at a restart: between the ball and the centre of the pitch, or near the centre
+    /// beside the ball.</summary>
     static FixVector3 GetRefereePosition(FixVector3 ball)
     {
         const long centreRadius = 300000, offset = 100000;
@@ -59,7 +59,7 @@ public sealed class MatchOfficialsCrew : Undoable
     public ReadOnlySpan<MatchOfficial> Linesmen => officials.AsSpan(1);
     public bool IsEnabled => officialsEnabled;
 
-    /// <summary>The linesman who is flagging an offside.</summary>
+    /// <summary>The linesman who is flagging an offside; `null`: neither.</summary>
     public MatchOfficial? FlaggingLinesman
     {
         get

@@ -12,7 +12,7 @@ public sealed partial class MatchReferee
     public MatchPlayer? FouledPlayer =>
         foul.severity > 0 && !match.IsHoldFlagSet() && match.GetMatchTimeMs() < restart.startTime ? foul.victim : null;
 
-    /// <summary>0: no foul, 1: foul, 2: yellow card, 3: red card.</summary>
+    /// <summary>Severity of the last foul: 0 none, 1 foul, 2 yellow card, 3 red card.</summary>
     public int GetFoulSeverity() => foul.severity;
 
     public void JudgeContactFoul(MatchPlayer victim, MatchPlayer offender, int contactKind)
@@ -20,7 +20,7 @@ public sealed partial class MatchReferee
         if (!restart.active) fouls.JudgeContact(victim, offender, contactKind);
     }
 
-    /// <summary>Returns true if play stops for the recorded foul.</summary>
+    /// <summary>Awards a free kick or penalty for the recorded foul. Returns whether play stops.</summary>
     bool TryAwardFoulRestart()
     {
         bool penalty = foul.severity > 0 && fouls.IsFoulInAttackedBox() && match.Options.HasRule(MatchRuleFlags.Penalty);

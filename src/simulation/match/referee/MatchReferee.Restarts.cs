@@ -6,7 +6,7 @@ public sealed partial class MatchReferee
     /// <summary>Minimum distance of a throw-in from the corner flag.</summary>
     const long kThrowInFromCorner = 6000;
 
-    /// <summary>The camera view that the user has chosen.</summary>
+    /// <summary>Camera view that the user has chosen.</summary>
     const int kUsersView = -1;
 
     static int Other(int side) => Math.Abs(side - 1);
@@ -58,7 +58,7 @@ public sealed partial class MatchReferee
 
     long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
 
-    /// <summary>Plays the disappointment of the supporters whose team has shot.</summary>
+    /// <summary>Plays the disappointment of the supporters whose team has missed with a shot.</summary>
     void PlayMissedShotSound(MatchTeam team)
     {
         if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)
@@ -115,7 +115,8 @@ public sealed partial class MatchReferee
         match.GetStatistics().AddFreekicks(Other(side));
     }
 
-    /// <summary>Players may stand slightly off the pitch, but a ball there could not be played.</summary>
+    /// <summary>Moves the spot of a restart inside the lines: a foul may have happened slightly off the pitch, where nobody could
+    /// play the ball.</summary>
     FixVector3 InsideLines(FixVector3 spot)
     {
         const long margin = 5000;
@@ -175,8 +176,8 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// <summary>The button that is pressed for a user who waits too long with a restart or with the ball in his goalkeeper's
-    /// hands.</summary>
+    /// <summary>Returns the button to press for a user who waits too long with a restart or with the ball in his goalkeeper's
+    /// hands; `e_ButtonFunction_Size`: none.</summary>
     public ButtonFunction GetAutoKickButton()
     {
         if (match.GetPossessionPlayer() is not { } holder || holder.GetTeamIndex() != match.GetUserSide())
@@ -195,8 +196,8 @@ public sealed partial class MatchReferee
         return ButtonFunction.e_ButtonFunction_Size;
     }
 
-    /// <summary>True for a short press, which is repeated after a while: the first one may have been impossible, or meant for
-    /// another taker.</summary>
+    /// <summary>Whether to press the button now: briefly, and again after a while, because the first press may have been
+    /// impossible or meant for another taker.</summary>
     static bool IsDue(ulong deadline, ulong now)
     {
         const ulong pressMs = 600, repeatMs = 2600;

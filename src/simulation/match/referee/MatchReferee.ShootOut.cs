@@ -39,8 +39,8 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// <summary>A penalty is over when the ball is in, out, held or played again, shortly after a save, and in any case after a
-    /// while.</summary>
+    /// <summary>Whether a penalty is over: the ball is in, out, held or played again, a save was made shortly before, or it has
+    /// taken too long.</summary>
     bool IsPenaltyOver(bool isGoal, ulong now)
     {
         const ulong maxDuration = 2500, saveDelay = 700;

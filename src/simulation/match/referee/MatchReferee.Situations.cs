@@ -59,8 +59,8 @@ public sealed partial class MatchReferee
         restart.position = new FixVector3(x, y, 0);
     }
 
-    /// <summary>Grid cells of one metre. Columns count from the centre of the pitch towards the goal that the user
-    /// attacks.</summary>
+    /// <summary>Converts a column of the pitch grid to x. Cells are one metre wide, and columns count from the centre of the
+    /// pitch towards the goal that the user attacks.</summary>
     long GridX(int column) =>
         Grid(column, match.Options.PitchWidth, defines.pitchHalfWL) * match.GetLocalTeam().GetAttackDirection();
 
@@ -109,7 +109,7 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// <summary>Ends the lesson. If it has let the ball go out of play, the players still have to be placed for the
+    /// <summary>Ends the lesson. If the ball went out of play during the lesson, the players are now placed for the
     /// restart.</summary>
     public void EndLesson()
     {
@@ -181,8 +181,8 @@ public sealed partial class MatchReferee
         QueueSetPieceCamera(kind);
     }
 
-    /// <summary>Gives the user the player with the ball, otherwise the nearest one. Never the goalkeeper, who would be drawn out
-    /// of his goal.</summary>
+    /// <summary>Gives the user control of the player with the ball, otherwise of the nearest one. Never of the goalkeeper, who
+    /// would be drawn out of his goal.</summary>
     void GiveControl(int side, InputController controller)
     {
         match.GetTeam(0)!.ResetControlSlots(true);

@@ -49,7 +49,7 @@ public sealed partial class MatchReferee
         restart.beginTime = restart.startTime + toBegin;
     }
 
-    /// <summary>Returns false if the step ends here.</summary>
+    /// <summary>Runs the current stage of a restart. Returns false if the step ends here.</summary>
     bool StepRestart(ulong now)
     {
         if (MustWaitForInput()) return false;
@@ -83,7 +83,8 @@ public sealed partial class MatchReferee
         if (key != null) Announce(key, 2, 0, isOurs && match.GetPeriod() != MatchPeriod.Penalties);
     }
 
-    /// <summary>Grants a time-out that a team has requested. Otherwise a kick-off starts with a screen transition.</summary>
+    /// <summary>Grants a time-out that a team has requested. If there is none, a kick-off starts with a screen
+    /// transition.</summary>
     public void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
     {
         if (IsMatchOver || match.GetPeriod() == MatchPeriod.FirstExtraTime && !IsScoreEven()) return;

@@ -35,7 +35,7 @@ public sealed partial class MatchReferee : Undoable
     /// <summary>Time of the last offside; 0: none yet.</summary>
     ulong offsideTime;
     int resumeGrace;
-    /// <summary>The ball of a restart has not reached the next player yet.</summary>
+    /// <summary>Whether the ball of a restart has not reached the next player yet.</summary>
     bool restartUnderWay;
     [Scratch] ulong keeperHoldDeadline;
     bool periodKickOffPending = true;
@@ -58,7 +58,7 @@ public sealed partial class MatchReferee : Undoable
         fouls.PendingCards.Clear();
     }
 
-    /// <summary>A lesson may set up a restart itself: it then returns true, and the referee leaves the players where they
+    /// <summary>Returns whether a lesson sets up the current restart itself. The referee then leaves the players where they
     /// are.</summary>
     [Scratch] public Func<bool>? LessonArrangesRestart { get; set; }
     bool IsLesson => match.Options.RecorderEnable && LessonArrangesRestart?.Invoke() == true;
@@ -109,7 +109,7 @@ public sealed partial class MatchReferee : Undoable
         return true;
     }
 
-    /// <summary>Ends the match with its current score.</summary>
+    /// <summary>Ends the match with its current score, because nobody is left on the pitch.</summary>
     void Abandon()
     {
         if (match.AnnouncedEnd != MatchEndType.None || MustWaitForInput()) return;
@@ -117,8 +117,8 @@ public sealed partial class MatchReferee : Undoable
         match.AnnounceEnd(MatchEndType.MatchEnd);
     }
 
-    /// <summary>A decision must not be based on predicted inputs, which may be wrong. Stops the prediction and returns true if
-    /// the step has to wait for the real ones.</summary>
+    /// <summary>Returns true, and stops the prediction, if a decision has to wait for the real inputs. It must not be based on
+    /// predicted ones, which may be wrong.</summary>
     bool MustWaitForInput()
     {
         if (!match.IsPredicting()) return false;
@@ -182,8 +182,8 @@ public sealed partial class MatchReferee : Undoable
     /// <summary>Whether a story match has reached its early end.</summary>
     bool IsForcedEnd() => defines.kForceEndTime != 0 && match.GetPeriodStartTime() > defines.kForceEndTime;
 
-    /// <summary>The referee does not end a period before a restart has reached a player, nor while the ball is in the air or near
-    /// a goal, unless the defenders clearly have it.</summary>
+    /// <summary>Whether the period must not end yet: a restart has not reached a player, or the ball is in the air or near a goal
+    /// and the defenders do not clearly have it.</summary>
     bool IsAttackInProgress()
     {
         const long high = 20000;

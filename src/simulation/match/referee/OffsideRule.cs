@@ -5,7 +5,7 @@ namespace Simulation;
 [PartOfOwner]
 sealed class OffsideRule
 {
-    /// <summary>A player who is level, or nearly so, is not offside.</summary>
+    /// <summary>Distance beyond the offside line up to which a player still counts as level.</summary>
     const long kMargin = 5000;
 
     readonly record struct Mark(MatchPlayer Player, FixVector3 Spot);
@@ -15,9 +15,9 @@ sealed class OffsideRule
 
     public OffsideRule(MatchSimulation match) => this.match = match;
 
-    /// <summary>The player who has been caught and not been punished yet.</summary>
+    /// <summary>The player who was caught offside and has not been punished yet.</summary>
     public MatchPlayer? Offender { get; set; }
-    /// <summary>Where he was when his teammate played the ball.</summary>
+    /// <summary>Where the offender was when his teammate played the ball.</summary>
     public FixVector3 Spot { get; private set; }
 
     public void Forget()
@@ -26,8 +26,8 @@ sealed class OffsideRule
         Offender = null;
     }
 
-    /// <summary>Judges a touch by this team: whether the player was offside, and which teammates are in an offside position
-    /// now.</summary>
+    /// <summary>Judges a touch by this team: whether the player with the ball was offside, and which teammates are in an offside
+    /// position now.</summary>
     public void Check(MatchTeam team, bool isRestart)
     {
         if (match.IsClockRunning() && !isRestart && team.GetBallHolder() is { } holder)

@@ -8,7 +8,7 @@ public sealed class ShootOut
 
     readonly int[] taken = new int[2], scored = new int[2];
 
-    /// <summary>Whether it has begun and is not decided yet.</summary>
+    /// <summary>Whether the shoot-out has begun and is not decided yet.</summary>
     public bool IsOn { get; private set; }
 
     public bool HasBegun => IsOn || taken[0] > 0;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A situation of a match, and the user's inputs from there on; lessons start with one. The file has no signature,
+/// <summary>Recording for lessons: a situation of a match, and the user's inputs from there on. The file has no signature,
 /// version or player count, so a reader must know how many players are on the pitch. Numbers are little-endian; 10000 is one
 /// metre.</summary>
 public sealed class InputRecord
@@ -13,17 +13,18 @@ public sealed class InputRecord
     public FixVector3 Ball { get; init; }
     /// <summary>Team that the user plays.</summary>
     public int Side { get; init; }
-    /// <summary>Player with the ball: 1 to 11 in team 0, 12 to 22 in team 1.</summary>
+    /// <summary>Player with the ball: 1 to 11 in team 0, 12 to 22 in team 1; 0: none.</summary>
     public int Holder { get; init; }
-    /// <summary>Running time in ms. 0: the record starts with the kick-off, and no players are placed.</summary>
+    /// <summary>Match clock at the start, in ms. 0: the record starts with the kick-off, and no players are placed.</summary>
     public ulong Clock { get; init; }
     public SetPieceType SetPiece { get; init; }
     /// <summary>Positions of all players on the pitch, team 0 first.</summary>
     public FixVector3[] Positions { get; init; } = [];
-    /// <summary>One input for each 30 ms.</summary>
+    /// <summary>One input for every 30 ms of match time.</summary>
     public List<FrameInput> Inputs { get; init; } = [];
 
-    /// <summary>Rejects a record for another number of players, which would put players in each other's positions.</summary>
+    /// <summary>Reads a record. Throws an exception if it was made for another number of players, because they would get each
+    /// other's positions.</summary>
     public static InputRecord Read(byte[] data, int players)
     {
         using BinaryReader reader = new(new MemoryStream(data));
@@ -54,7 +55,7 @@ public sealed class InputRecord
         catch (EndOfStreamException) { throw new InvalidDataException("the record ends too early"); }
     }
 
-    /// <summary>A swipe down and a high pass both become a swipe up.</summary>
+    /// <summary>Reads one input. A high pass or a swipe down becomes a swipe up.</summary>
     static FrameInput ReadFrame(BinaryReader reader)
     {
         FrameInput frame = new()

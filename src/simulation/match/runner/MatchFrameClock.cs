@@ -10,6 +10,6 @@ public sealed class MatchFrameClock
     public ulong GetTime() => time;
     public void Tick() => time += GameDefines.kLogicFrameTime;
 
-    /// <summary>Starts again at 0, when the match appears on the screen.</summary>
+    /// <summary>Sets the clock to 0. Called when the match appears on the screen.</summary>
     public void Restart() => time = 0;
 }

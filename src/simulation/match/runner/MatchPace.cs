@@ -5,7 +5,7 @@ public sealed class MatchPace : Undoable
 {
     [Scratch] readonly MatchSimulation match;
 
-    /// <summary>Match time that may be played: a step is due while this is ahead of the match.</summary>
+    /// <summary>Match time in ms up to which steps may run.</summary>
     [NoSnapshot] SFix timeBudget;
     ulong slowMotionEndTime;
     SFix timeRate;
@@ -16,24 +16,25 @@ public sealed class MatchPace : Undoable
         ResetTimeRate();
     }
 
-    /// <summary>Match time granted per attempt, in steps.</summary>
+    /// <summary>How much each attempt to run a step adds to the time budget, in steps.</summary>
     public SFix GetTimeRate() => timeRate;
 
-    /// <summary>0: there is no slow motion.</summary>
+    /// <summary>Match time at which the slow motion ends; 0: there is none.</summary>
     public ulong GetSlowMotionEndTime() => slowMotionEndTime;
     public bool IsSlowMotionOver => slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs();
-    /// <summary>Whether the match then returns to its normal speed. Otherwise it stands still until `StopSlowMotion`.</summary>
+    /// <summary>Whether the match returns to its normal speed after the slow motion. Otherwise it stands still until
+    /// `StopSlowMotion`.</summary>
     public bool IsSlowMotionAutoEnd { get; private set; }
 
-    /// <summary>The time to display, which lies between the last two steps.</summary>
+    /// <summary>Match time to display. It lies between the last two steps.</summary>
     public SFix GetPresentTime() => timeBudget;
     public bool IsStepDue => timeBudget > match.GetMatchTimeMs();
 
-    /// <summary>Real time, also online: at 60 ticks per second, with three attempts each, five out of nine attempts run a
+    /// <summary>Time rate for real time. At 60 ticks per second, with three attempts each, five out of nine attempts run a
     /// step.</summary>
     SFix NormalRate => new(100, 3 * match.Options.TickRate);
 
-    /// <summary>Whether the next step is due in this attempt.</summary>
+    /// <summary>Adds one attempt to the time budget unless a step is already due, and returns whether one is due now.</summary>
     public bool AdvanceTimeBudget()
     {
         if (match.IsPlayback()) return true;
@@ -50,7 +51,7 @@ public sealed class MatchPace : Undoable
             if (IsSlowMotionOver) StopSlowMotion();
     }
 
-    /// <summary>Sets the time budget. No step is due at `time` until `AdvanceTimeBudget` grants more.</summary>
+    /// <summary>Sets the time budget to `time`. No step is due until `AdvanceTimeBudget` adds more.</summary>
     public void StartFrom(ulong time) => timeBudget = time;
 
     public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)

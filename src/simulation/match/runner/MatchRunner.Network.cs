@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// <summary>Rollback netcode. An online match does not wait for a late input: it predicts that both users keep doing what they
-/// do, and takes a snapshot in every predicted step. When the real inputs arrive, it confirms these steps or plays them
-/// again. By design, this includes the user's own buttons: they act only when the server has sent them back, so users feel a
-/// delay of their ping plus up to 30 ms.</summary>
+// Rollback netcode. An online match does not wait for a late input: it predicts that both users keep doing what they do, and
+// takes a snapshot in every predicted step. When the real inputs arrive, it confirms these steps or plays them again. By design,
+// this includes the user's own buttons: they act only when the server has sent them back, so users feel a delay of their ping
+// plus up to 30 ms.
 public sealed partial class MatchRunner
 {
     const int maxPredictedInputs = 3;
-    /// <summary>Backlog of inputs from which the match catches up at once instead of running a little faster.</summary>
+    /// <summary>Number of waiting inputs from which the match catches up at once instead of running a little faster.</summary>
     const int kMaxBacklog = 30;
     /// <summary>Maximum number of inputs to catch up on per tick, so that the window stays responsive.</summary>
     const int kMaxCatchUp = 300;
@@ -15,7 +15,7 @@ public sealed partial class MatchRunner
     /// <summary>Two records for each predicted input, the oldest first.</summary>
     readonly List<FrameInput> predictedInputs = new();
     readonly FrameInputPool inputPool = new();
-    /// <summary>Receives inputs that are ignored.</summary>
+    /// <summary>Receives the inputs that are skipped in slow motion.</summary>
     readonly FrameInput ignoredInput = new();
     int predictedInputCount;
     /// <summary>Inputs that were available when the tick began. Later ones wait for the next tick.</summary>
@@ -23,13 +23,13 @@ public sealed partial class MatchRunner
 
     readonly NetworkPace networkPace;
 
-    /// <summary>For measuring connections: number of predicted inputs since the start, and of predictions that were
-    /// wrong.</summary>
+    /// <summary>Number of predicted inputs since the start, and of predictions that were wrong. For measuring
+    /// connections.</summary>
     public int PredictionCount { get; private set; }
     public int RollbackCount { get; private set; }
 
-    /// <summary>After an interruption of the connection, the missed steps run all at once. Rendering and sound should skip
-    /// them.</summary>
+    /// <summary>Whether the match runs many steps at once after an interruption of the connection. Rendering and sound should
+    /// skip them.</summary>
     public bool IsCatchingUp => Match.IsNetplay && Math.Max(availableInputs, input.AvailableInputs) > kMaxBacklog;
 
     /// <summary>Fills `upload` with the input that this machine sends: the user's buttons, and those that the match presses for
@@ -44,7 +44,7 @@ public sealed partial class MatchRunner
         upload.modeSwitch = held.modeSwitch;
     }
 
-    /// <summary>Ends a replay or a time-out at the same point of the input stream on both machines.</summary>
+    /// <summary>Ends a replay or a time-out at the same step on both machines. Returns false if it has to go on.</summary>
     bool TryContinueTogether()
     {
         if (predictedInputCount > 0 || !input.TryContinue()) return false;
@@ -113,8 +113,8 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    /// <summary>Inputs take effect between the halves of a step. A wrong prediction is rolled back to this point, and the first
-    /// half is not repeated, since it does not depend on them.</summary>
+    /// <summary>Applies both teams' inputs, between the halves of a step. A wrong prediction is rolled back to this point. The
+    /// first half is not repeated, since it does not depend on the inputs.</summary>
     void ApplyInputs()
     {
         for (int side = 0; side < 2; side++)
@@ -171,7 +171,7 @@ public sealed partial class MatchRunner
         if (partial) mode = FrameMode.Normal;
     }
 
-    /// <summary>Predicts that the team's input does not change.</summary>
+    /// <summary>Predicts a team's input: it stays as it is.</summary>
     void PredictInput(int side)
     {
         FrameInput guess = inputPool.Acquire();
@@ -181,8 +181,8 @@ public sealed partial class MatchRunner
         Match.GetTeamController(side).SetInput(guess);
     }
 
-    /// <summary>Repeats the steps since the wrong prediction, at once up to the previous match time, so that the display does not
-    /// jump back.</summary>
+    /// <summary>Rolls back to a wrong prediction and immediately repeats the steps since then, so that the display does not jump
+    /// back.</summary>
     void Resimulate()
     {
         RollbackCount++;

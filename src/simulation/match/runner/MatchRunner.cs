@@ -7,17 +7,18 @@ public interface IMatchInput
     /// <summary>Number of inputs available. Without any, an online match predicts a few, and then the match waits.</summary>
     int AvailableInputs { get; }
 
-    /// <summary>Takes the next input. Both records arrive blank; that of a team without a user stays so.</summary>
+    /// <summary>Fills in the next input of both teams. The records are blank; that of a team without a user stays
+    /// blank.</summary>
     void Take(FrameInput side0, FrameInput side1);
 
     /// <summary>State of the screen, which affects the meaning of the user's input.</summary>
     InputContext Context => default;
 
-    /// <summary>Discards incoming inputs during an online replay or time-out, and returns whether both users are done with
+    /// <summary>Discards incoming inputs during an online replay or time-out. Returns whether both users have finished
     /// it.</summary>
     bool TryContinue() => true;
 
-    /// <summary>Reports online that the user at this machine has finished watching the replay.</summary>
+    /// <summary>Tells the other machine that the user has finished watching the replay.</summary>
     void EndReplay() { }
 }
 
@@ -50,7 +51,7 @@ public sealed partial class MatchRunner
 
     public MatchSimulation Match { get; }
 
-    /// <summary>Attempts per tick to run a step; `MatchPace` decides which of them do. 0 pauses the match.</summary>
+    /// <summary>Attempts per tick to run a step; `MatchPace` decides which of them succeed. 0 pauses the match.</summary>
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
     /// <summary>Keeps the match at its normal speed, however many inputs a network has available.</summary>
@@ -62,8 +63,7 @@ public sealed partial class MatchRunner
     /// <summary>Whether all steps so far are final and can no longer be rolled back.</summary>
     public bool IsConfirmed => predictedInputCount == 0 && mode != FrameMode.Mispredicted;
 
-    /// <summary>Without a view nobody closes the panels: replays are skipped, and time-outs and the match end by
-    /// themselves.</summary>
+    /// <summary>Without a `view`, replays are skipped, and time-outs and the match end by themselves.</summary>
     public MatchRunner(MatchSimulation match, IMatchInput? input = null, IMatchView? view = null)
     {
         Match = match;
@@ -98,7 +98,7 @@ public sealed partial class MatchRunner
     /// <summary>Whether the next step takes a new input. Only then can another runner continue the match.</summary>
     public bool NeedsInput => frameStep == 0;
 
-    /// <summary>Runs without rendering until the match is over or reaches this time.</summary>
+    /// <summary>Runs the match without rendering until it is over or reaches `matchTime`.</summary>
     public void RunUntil(ulong matchTime)
     {
         while (!Match.IsGameOver() && Match.GetMatchTimeMs() < matchTime) Tick();
@@ -158,7 +158,7 @@ public sealed partial class MatchRunner
         if (Match.AnnouncedEnd != MatchEndType.None) End(Match.AnnouncedEnd);
     }
 
-    /// <summary>Records the results between two ticks. No more steps run.</summary>
+    /// <summary>Records the results and stops the match. Call between two ticks.</summary>
     public void End(MatchEndType reason) => Match.GameOver(reason);
 
     public void RunSteps()
@@ -168,7 +168,7 @@ public sealed partial class MatchRunner
             if (!TryStep()) return;
     }
 
-    /// <summary>Returns false if no further step can run in this tick.</summary>
+    /// <summary>Tries to run the next step. Returns false if no further step can run in this tick.</summary>
     bool TryStep()
     {
         if (Match.IsNetplay && (Match.IsPlayback() || Match.IsSetting())) TryContinueTogether();
@@ -229,7 +229,7 @@ public sealed partial class MatchRunner
         input.Take(inputs[0], inputs[1]);
     }
 
-    /// <summary>Lets the user take over from the AI, or leave play to it.</summary>
+    /// <summary>Gives the team to the user or to the AI, as the controller requests.</summary>
     void SwitchControl(InputController controller, int side)
     {
         bool manual = controller.IsManualControl();
@@ -239,6 +239,6 @@ public sealed partial class MatchRunner
         controller.AppliedManualControl = manual;
     }
 
-    /// <summary>Rolls steps back during the match, to check that the snapshots are complete.</summary>
+    /// <summary>If set, rolls steps back during the match to check that the snapshots are complete.</summary>
     public UndoCheck? UndoCheck { get; set; }
 }

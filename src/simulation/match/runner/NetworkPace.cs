@@ -4,15 +4,16 @@ namespace Simulation;
 /// of them add latency, and fewer cause too many predictions.</summary>
 sealed class NetworkPace
 {
-    /// <summary>Available inputs are monitored for this many ticks at a time, which are 2 seconds.</summary>
+    /// <summary>Number of ticks over which the available inputs are counted (2 seconds).</summary>
     const int window = 60;
-    /// <summary>Number of ticks in a window without any input, or with more than one, from which the match shifts.</summary>
+    /// <summary>If at least this many ticks of a window have no input, the match falls back; if this many have more than one, it
+    /// runs ahead.</summary>
     const int emptyTicksLimit = 8, spareTicksLimit = 54;
 
-    /// <summary>Steps to run per input, by the number of available inputs.</summary>
+    /// <summary>Steps to run per input. The index is the number of available inputs.</summary>
     readonly int[] stepsByBacklog;
     int windowTicks, emptyTicks, spareTicks;
-    /// <summary>Steps by which the match should run ahead or fall back. They are spread over as many inputs, so that nobody
+    /// <summary>Steps that the match still has to gain, or to lose if negative. It gains or loses one per input, so that nobody
     /// notices.</summary>
     int pendingShift;
 

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Simulation;
 
-/// <summary>Reports of two machines that simulate the same match. A server compares them to detect when the machines are out of
+/// <summary>Reports on the state of the match. A server compares those of two machines to detect when they are out of
 /// sync.</summary>
 [Scratch]
 public sealed class SyncReports
@@ -12,7 +12,7 @@ public sealed class SyncReports
     const int kStepsPerReport = 100;
 
     readonly MatchSimulation match;
-    /// <summary>From steps that may still be rolled back.</summary>
+    /// <summary>Reports on steps that may still be rolled back.</summary>
     readonly Queue<int> pendingBallTrack = new();
     readonly Queue<StateReport> pendingReports = new();
 
@@ -30,7 +30,7 @@ public sealed class SyncReports
     /// <summary>Position of the ball every 100 ms, condensed to one number. Each message with inputs carries one.</summary>
     public Queue<int> BallTrackQueue { get; } = new();
 
-    /// <summary>Checksums of everybody's state, once per second, in the order of the steps.</summary>
+    /// <summary>Checksums of all players and the ball, once per second, in the order of the steps.</summary>
     public Queue<StateReport> Reports { get; } = new();
 
     /// <summary>Records the ball's position and the checksums when they are due. Call at the end of each step.</summary>
@@ -46,7 +46,7 @@ public sealed class SyncReports
         (match.HasPredictedSteps ? pendingBallTrack : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
-    /// <summary>Releases the reports of step number `step`, which ended at `time`: it can no longer be rolled back.</summary>
+    /// <summary>Releases the reports on a step that can no longer be rolled back. `time`: match time at its end.</summary>
     public void Confirm(int step, ulong time)
     {
         if (pendingReports.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(pendingReports.Dequeue());
@@ -67,7 +67,7 @@ public sealed class SyncReports
         ballLines.Clear();
     }
 
-    /// <summary>State of all players and the ball when it was last recorded, for comparing two machines that are out of
+    /// <summary>Describes all players and the ball as they were when last recorded, to compare two machines that are out of
     /// sync.</summary>
     public string GetDebugText()
     {
@@ -77,8 +77,8 @@ public sealed class SyncReports
         return debugText.ToString();
     }
 
-    /// <summary>Queues a report of everybody's state in this step. From the checksums, a server knows which player differs
-    /// between two machines; the lines that are kept here tell the rest.</summary>
+    /// <summary>Queues a report on the current step. Its checksums tell a server which player differs between two machines; the
+    /// lines that are kept here contain the details.</summary>
     void SendStateReport()
     {
         var sums = new uint[playerLines.Length + 1];

@@ -15,10 +15,11 @@ public sealed class UndoCheck
     /// <summary>Interval between two checks, in inputs of 30 ms.</summary>
     public int Interval { get; init; } = 1;
 
-    /// <summary>Lets tests disturb the match further before it is restored.</summary>
+    /// <summary>Called before the match is restored. Lets tests change it further.</summary>
     public Action<MatchSimulation>? BeforeRestore { get; init; }
 
-    /// <summary>Each field only once, like "Not restored at 1200 ms: match.teams[0].players[3].pitchAreaId: 4 -&gt; 5".</summary>
+    /// <summary>Fields that were not restored, each of them once, like "Not restored at 1200 ms:
+    /// match.teams[0].players[3].pitchAreaId: 4 -&gt; 5".</summary>
     public List<string> Faults { get; } = new();
     public int CheckCount { get; private set; }
 

@@ -4,7 +4,7 @@ namespace Simulation;
 /// them.</summary>
 public sealed class MatchEventNotifier(MatchSimulation match)
 {
-    /// <summary>Function with which a team requests a time-out in an online match.</summary>
+    /// <summary>Script function with which a team requests a time-out in an online match.</summary>
     public const string PauseRequest = "MatchPauseRequest";
 
     /// <summary>Reports an event, and the player concerned, in online matches only.</summary>

@@ -9,7 +9,7 @@ public sealed class MatchObjectPools
     /// <summary>Messages for the strip below the scoreboard.</summary>
     public readonly PooledList<StrategyEventMessage> hudTags = new();
 
-    /// <summary>The pool for a type that only the displaying code knows.</summary>
+    /// <summary>Returns the pool for a type that only the displaying code knows.</summary>
     public PooledList<T> Of<T>() where T : ResettableItem, new()
     {
         if (pools.TryGetValue(typeof(T), out object? known)) return (PooledList<T>)known;

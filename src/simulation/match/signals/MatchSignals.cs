@@ -18,7 +18,7 @@ public sealed class MatchSignals : ISnapshots
         pending.Add(signal with { Time = clock() });
     }
 
-    /// <summary>Steps run again after a rollback: discards what they sent the first time.</summary>
+    /// <summary>Discards the signals of steps that were rolled back. These steps run again and send their signals anew.</summary>
     public void Truncate()
     {
         if (truncateAt < 0) return;
@@ -27,7 +27,7 @@ public sealed class MatchSignals : ISnapshots
         truncateAt = -1;
     }
 
-    /// <summary>Dispatches all signals that can no longer be rolled back.</summary>
+    /// <summary>Sends `view` all signals that can no longer be rolled back.</summary>
     public void DispatchQueued(IMatchView view)
     {
         Truncate();

@@ -40,7 +40,7 @@ public sealed partial class MatchStatistics
         return new MatchResultReport(goals[0], goals[1], avatar?.Socre ?? -1, avatar?.GoalCount ?? -1, task1, task2, task3);
     }
 
-    /// <summary>Lets scripts simulate what is left of the match after this minute, if nobody has given up.</summary>
+    /// <summary>Lets scripts simulate the rest of the match from the current minute on.</summary>
     public void SimGameData(MatchSimulation match, int skipType)
     {
         // The displayed clock has already moved on to the next period.
@@ -49,7 +49,8 @@ public sealed partial class MatchStatistics
         if (match.GetPeriod() < MatchPeriod.FirstExtraTime) match.SetPeriod(MatchPeriod.FirstExtraTime);
     }
 
-    /// <summary>Clears the statistics before kick-off, except for the way in which the last match ended.</summary>
+    /// <summary>Resets the statistics before kick-off, except `matchEndType`. `newSecondTeam`: replaces the second team by an
+    /// empty one instead of resetting both.</summary>
     public void Reset(bool newSecondTeam)
     {
         if (newSecondTeam)
@@ -77,7 +78,7 @@ public sealed partial class MatchStatistics
         Array.Clear(roundTouchPossessionTimeMs);
     }
 
-    /// <summary>A recording starts with this team in possession.</summary>
+    /// <summary>Counts the start of a recording as an attack by this team.</summary>
     public void ResetForRecording(int side)
     {
         possessionTimeMs[side] = kAttackRoundMs;

@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>Score and statistics of a match, with both line-ups. Scripts use the names of its members.</summary>
 public sealed partial class MatchStatistics : Undoable
 {
-    /// <summary>Possession from which a spell with the ball counts as an attack, in ms.</summary>
+    /// <summary>Time for which a team must have the ball until this counts as an attack, in ms.</summary>
     const ulong kAttackRoundMs = 2000;
     const int kMaxRoundMs = 100000;
     static readonly SFix kMaxPossessionFactor = SFix.FromInt(60);
@@ -17,10 +17,10 @@ public sealed partial class MatchStatistics : Undoable
     public readonly int[] offsides = new int[2];
     public readonly int[] corners = new int[2];
     public readonly int[] freekicks = new int[2];
-    /// <summary>Only scripts use these.</summary>
+    /// <summary>Set and read only by scripts.</summary>
     public readonly int[] FakeTeamPossessionPercent = new int[2];
     public readonly int[] FakeTeamPassPercent = new int[2];
-    /// <summary>2: a draw, -1: the match is not over.</summary>
+    /// <summary>Team that has won; 2: a draw, -1: the match is not over.</summary>
     public int WinTeamID { get; private set; } = -1;
     public int MVPSideID { get; private set; } = -1;
 
@@ -33,7 +33,7 @@ public sealed partial class MatchStatistics : Undoable
     readonly int[] passSuccesses = new int[2];
     readonly int[] passFails = new int[2];
     readonly int[] steals = new int[2];
-    /// <summary>Number of shots when the last one was judged.</summary>
+    /// <summary>Number of shots when `ShotForGoalJudge` judged the last one.</summary>
     readonly int[] judgedShots = new int[2];
     readonly ulong[] possessionTimeMs = new ulong[2];
     /// <summary>Value of `possessionTimeMs` when the opponents last had the ball.</summary>
@@ -44,7 +44,7 @@ public sealed partial class MatchStatistics : Undoable
     /// <summary>Seconds by which team 1 has had the ball longer than team 0 since the last restart.</summary>
     SFix possessionFactor;
 
-    /// <summary>Everything that is counted per team.</summary>
+    /// <summary>All counters that `Reset` clears.</summary>
     [Scratch] readonly int[][] counters;
     [Scratch] readonly ulong[][] times;
 
@@ -65,11 +65,11 @@ public sealed partial class MatchStatistics : Undoable
 
     public int GetGoalCount(int side) => goals[side];
 
-    /// <summary>Lead in goals, or if the match is level, in penalties of the shoot-out.</summary>
+    /// <summary>Returns a team's lead in goals or, if the match is level, in penalties of the shoot-out.</summary>
     public int GetLead(int side) =>
         goals[side] == goals[Other(side)] ? ShootOut.GetLead(side) : goals[side] - goals[Other(side)];
 
-    /// <summary>Logs an error in championship matches, where goals may only result from play.</summary>
+    /// <summary>Sets a team's score. Logs an error in championship matches, where goals may only result from play.</summary>
     public void SetGoalCount(int side, int count)
     {
         if (teams[side].Match is MatchSimulation { Options.IsChampionShip: true })
@@ -127,7 +127,7 @@ public sealed partial class MatchStatistics : Undoable
     public void AddFreekicks(int side) => freekicks[side]++;
     public int GetFreekicks(int side) => freekicks[side];
 
-    /// <summary>Credits the taker with the restart that his team was awarded last.</summary>
+    /// <summary>Credits a player with the last free kick or corner of his team.</summary>
     public void AddFreeKickOrCorner(int side, PlayerData playerData) =>
         teams[side].AddFreeKickOrCorner(playerData, freekicks[side], corners[side]);
 
@@ -137,7 +137,8 @@ public sealed partial class MatchStatistics : Undoable
     public int GetRoundPossessionTime_ms(int side) => roundPossessionTimeMs[side];
     public int GetRoundTouchPossessionTime_ms(int side) => roundTouchPossessionTimeMs[side];
 
-    /// <summary>Possession since the last restart: 0 if team 0 has had the ball for a minute more, 1 if team 1 has.</summary>
+    /// <summary>Possession since the last restart, from 0 (team 0 has had the ball for a minute longer) to 1 (team 1 has); 0.5 is
+    /// even.</summary>
     public SFix GetPossessionFactor_60seconds() => possessionFactor / 120 + SFix.kHalf;
 
     public int GetTeamPossessionPercent(int side)
@@ -146,7 +147,8 @@ public sealed partial class MatchStatistics : Undoable
         return sum == 0 ? 0 : (int)(possessionTimeMs[side] * 100 / sum);
     }
 
-    /// <summary>Judges the latest shot, once. Returns whether it was counted as on target.</summary>
+    /// <summary>Judges whether the latest shot is on target. Only the first call for each shot counts. Returns whether the shot
+    /// was counted.</summary>
     public bool ShotForGoalJudge(int side, bool onTarget)
     {
         if (judgedShots[side] >= shots[side]) return false;
@@ -188,7 +190,7 @@ public sealed partial class MatchStatistics : Undoable
         times[Other(side)] -= GameDefines.kLogicFrameTime;
     }
 
-    /// <summary>Called once per step. Credits the passer when his pass has found a teammate.</summary>
+    /// <summary>Credits the passer when his pass has found a teammate. Call once per step.</summary>
     public void Process(MatchSimulation match)
     {
         MatchPlayer? holder = match.GetPossessionPlayer();

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Which way play has gone over the last 6 s: negative while the team that defends the goal at negative x was on
-/// top.</summary>
+/// <summary>Which team was on top over the last 6 s: below 0 the one that defends the goal at negative x, above 0 the other
+/// one.</summary>
 public sealed class PlayBalance
 {
     [Scratch] readonly MatchSimulation match;

@@ -4,11 +4,11 @@ namespace Simulation;
 public sealed class PlayerPairEvent
 {
     const ulong maxWait = 3000;
-    /// <summary>How long after the goalkeeper's touch it is clear that he has parried the shot.</summary>
+    /// <summary>Time from the goalkeeper's touch until a parried shot counts as saved, in ms.</summary>
     const ulong parryDelay = 500;
 
     [Scratch] readonly MatchSimulation match;
-    /// <summary>`null`: there is no shot on its way.</summary>
+    /// <summary>`null`: no shot is on its way.</summary>
     MatchPlayer? shooter;
     ulong shotTime;
     MatchPlayer? keeper;
@@ -25,8 +25,8 @@ public sealed class PlayerPairEvent
 
     public bool IsBy(MatchPlayer player) => shooter == player;
 
-    /// <summary>Credits the shot and a save as soon as the outcome is clear. Called in each step, whenever `player` takes the
-    /// ball, and when play stops for a restart of this kind.</summary>
+    /// <summary>Credits a save as soon as the outcome of the shot is clear. Called in each step, when `player` takes the ball,
+    /// and when play stops for a restart of this `kind`.</summary>
     public void UpdatePairEvent(MatchPlayer? player, SetPieceType kind)
     {
         if (shooter == null) return;
@@ -53,7 +53,7 @@ public sealed class PlayerPairEvent
         else if (keeper == null) (keeper, keeperTime) = (player, now);
     }
 
-    /// <summary>Takes back a shot on target that only the goal frame has kept out.</summary>
+    /// <summary>Takes back a shot on target, because it has hit the goal frame.</summary>
     public void OnGoalFrameHit()
     {
         if (keeper != null) return;

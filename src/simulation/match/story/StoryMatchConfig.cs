@@ -3,26 +3,27 @@ namespace Simulation;
 /// <summary>How a story match differs from an ordinary one: where it starts, with which score, and how hard it is.</summary>
 public sealed class StoryMatchConfig
 {
-    /// <summary>AI level in challenges.</summary>
+    /// <summary>AI level in challenges, in percent.</summary>
     public int Difficult { get; init; }
     /// <summary>Minute at which the match ends early; 0: it does not.</summary>
     public int EndTime { get; init; }
     public int[] InitScore { get; init; } = [0, 0];
-    /// <summary>Scorers and minutes of these goals. A scorer is a line-up slot counted from 1, or
-    /// `StoryMatchDirector.OwnPlayerSlot`.</summary>
+    /// <summary>Scorers of the goals in `InitScore`. `PC` stands for the user's team, `NPC` for the opponents. A scorer is a
+    /// line-up slot counted from 1, or `StoryMatchDirector.OwnPlayerSlot`.</summary>
     public int[] PCGoalScorer { get; init; } = [0, 0];
     public int[] PCGoalTime { get; init; } = [0, 0];
     public int[] NPCGoalScorer { get; init; } = [0, 0];
     public int[] NPCGoalTime { get; init; } = [0, 0];
 
     public int StartMinute { get; init; }
-    /// <summary>Team that takes the first restart. -1: depends on the minute, 0: the user's, otherwise the opponents.</summary>
+    /// <summary>Team that takes the first restart: 0 the user's, above 0 the opponents, -1 the one that would kick off in this
+    /// half.</summary>
     public int StartSide { get; init; } = -1;
-    /// <summary>1 kick-off, 2 throw-in, 3 corner, 4 penalty, 5 free kick, 6 goal kick.</summary>
+    /// <summary>First restart: 1 kick-off, 2 throw-in, 3 corner, 4 penalty, 5 free kick, 6 goal kick.</summary>
     public int StartRestartType { get; init; } = 1;
     /// <summary>Line-up slot of the taker; 0: chosen as usual.</summary>
     public int StartTakerPosition { get; init; }
-    /// <summary>Column and row of the pitch grid.</summary>
+    /// <summary>Column and row of a free kick on the pitch, in metres.</summary>
     public int[]? FreeKickSpot { get; init; }
 
     /// <summary>Up to three tasks.</summary>

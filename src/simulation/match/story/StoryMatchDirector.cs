@@ -5,7 +5,7 @@ public sealed class StoryTaskEntry(Config.RPMatchTaskDefine row)
 {
     /// <summary>Key of its text.</summary>
     public readonly string text = row.Text;
-    /// <summary>Measured value, comparison, and the value to compare with.</summary>
+    /// <summary>What is measured (see `UpdateTasks`), the comparison, and the value to compare with.</summary>
     public readonly int parameter = row.Parameter, compareType = row.Type, targetValue = row.Value;
     public bool completed;
 }
@@ -16,7 +16,7 @@ public sealed class StoryMatchDirector
 {
     /// <summary>Database ID of the user's own player.</summary>
     public const int OwnPlayerId = 1000;
-    /// <summary>Stands for him where a story match names players by their line-up slots.</summary>
+    /// <summary>Stands for the user's own player where a story match names players by their line-up slots.</summary>
     public const int OwnPlayerSlot = 99;
     /// <summary>Delay between the goal that ends the scene and its end, in ms of match time.</summary>
     const ulong endDelay = 1500;
@@ -28,7 +28,7 @@ public sealed class StoryMatchDirector
     readonly RestartState restartRecord;
     readonly ulong startClockMs;
     readonly int localSide, otherSide;
-    /// <summary>`null`: the user's own player does not take part.</summary>
+    /// <summary>The user's own player; `null`: he does not take part.</summary>
     readonly PlayerData? ownPlayerData;
     /// <summary>The team that had the ball first, and the other one; -1: nobody has had it yet.</summary>
     int attackingSide = -1, defendingSide = -1;
@@ -83,7 +83,7 @@ public sealed class StoryMatchDirector
     /// <summary>The tasks that the panel shows, at most three.</summary>
     public IReadOnlyList<StoryTaskEntry> GetTasks() => tasks;
 
-    /// <summary>`comparison` 1: more than, 2: equal to, otherwise less than.</summary>
+    /// <summary>Compares two values. `comparison`: 1 more than, 2 equal to, otherwise less than.</summary>
     static bool Compare(int measured, int comparison, int value) =>
         comparison switch { 1 => measured > value, 2 => measured == value, _ => measured < value };
 
@@ -195,7 +195,7 @@ public sealed class StoryMatchDirector
         Notify("ShowMatchEndBtn", skip ? 2 : time ? 1 : 0);
     }
 
-    /// <summary>Explains to the user when he may skip the rest: key of the text, and the number in it.</summary>
+    /// <summary>Text that tells the user when he may skip the rest: its key, and the number in it.</summary>
     public (string Key, int Value) SkipTip =>
         config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault())
         : config.UseFunctionSkipMatch ? ("GSkipTitle", 0) : ("", 0);

@@ -11,12 +11,13 @@ sealed class BallContest
 
     /// <summary>Whether any player of the team can play the ball now.</summary>
     public bool CanPlayBall { get; private set; }
-    /// <summary>The shortest times of all players, see `BallReach`.</summary>
+    /// <summary>The shortest `BallReach.GetReachTime` and `BallReach.GetInterceptTime` of all players.</summary>
     public int MinReachTime { get; private set; } = 100;
     public int MinInterceptTime { get; private set; } = 100;
-    /// <summary>Above 1 if this team reaches the ball first.</summary>
+    /// <summary>How much sooner this team reaches the ball than its opponents: above 1 if it is first.</summary>
     public SFix RawRatio { get; private set; } = SFix.kOne;
-    /// <summary>Smoothed over time, from 0.5 (the opponents reach the ball much sooner) to 1.5 (this team does).</summary>
+    /// <summary>`RawRatio` smoothed over time, from 0.5 (the opponents reach the ball much sooner) to 1.5 (this team
+    /// does).</summary>
     public SFix Ratio { get; private set; } = SFix.kOne;
     /// <summary>Whether the team considers itself attacking.</summary>
     public bool IsInControl { get; private set; }
@@ -58,7 +59,7 @@ sealed class BallContest
         Ratio += SFix.Clamp(target - Ratio, -maxChange, maxChange);
     }
 
-    /// <summary>Right after taking the ball, a ratio of 0.9 is enough instead of 1.</summary>
+    /// <summary>Updates `IsInControl`. Right after taking the ball, a ratio of 0.9 is enough instead of 1.</summary>
     public void UpdateInControl()
     {
         const int fresh = 1200;

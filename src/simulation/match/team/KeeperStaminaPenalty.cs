@@ -4,10 +4,10 @@ namespace Simulation;
 /// as more tired. "Capacity" is another word for stamina.</summary>
 public sealed class KeeperStaminaPenalty
 {
-    /// <summary>As a fraction of full stamina, negative.</summary>
+    /// <summary>Penalty by skills, as a fraction of full stamina; negative.</summary>
     SFix staminaDrain;
     bool staminaDrainExpiring;
-    /// <summary>Stamina that the team's last move takes from him, in hundredths.</summary>
+    /// <summary>Penalty by the team's last move, in hundredths of full stamina.</summary>
     SFix capacityEffectAmount;
     /// <summary>True until the goalkeeper touches the ball.</summary>
     bool capacityEffectArmed;
@@ -15,13 +15,13 @@ public sealed class KeeperStaminaPenalty
     /// <summary>The player who finished the move. His touches do not end its effect, since the shot is his.</summary>
     MatchPlayer? capacityEffectFinisher;
 
-    /// <summary>Strength of that move; 0: none.</summary>
+    /// <summary>Strength of the team's last move; 0: none.</summary>
     public SFix CapacityEffectValue { get; private set; }
 
     public SFix GetStaminaChange() =>
         capacityEffectAmount > default(SFix) ? staminaDrain - capacityEffectAmount / 100 : staminaDrain;
 
-    /// <summary>In hundredths of full stamina, negative.</summary>
+    /// <summary>Adds a penalty by a skill, in hundredths of full stamina; negative.</summary>
     public void AddStaminaDrain(SFix points) => staminaDrain += (SFix)(long)points / 100;
 
     public void ApplyCapacityEffect(SFix strength, MatchPlayer? finisher)
@@ -40,7 +40,7 @@ public sealed class KeeperStaminaPenalty
         capacityEffectFinisher = finisher;
     }
 
-    /// <summary>Called at each deliberate touch. The drain lasts beyond the first one and ends with the second.</summary>
+    /// <summary>Ends the penalty by skills with the second deliberate touch of the ball. Call at each one.</summary>
     public void ExpireStaminaDrain()
     {
         if (staminaDrain == default) return;
@@ -48,8 +48,8 @@ public sealed class KeeperStaminaPenalty
         staminaDrainExpiring = !staminaDrainExpiring;
     }
 
-    /// <summary>The goalkeeper's touch uses up the effect of the move. Any other touch ends it, also an accidental one, except by
-    /// the player who finished the move.</summary>
+    /// <summary>Ends the effect of the last move when the ball is touched, even by accident. Touches by the goalkeeper do not
+    /// count, nor, before his first one, those by the player who finished the move.</summary>
     public void OnBallTouched(MatchPlayer? player)
     {
         if (capacityEffectArmed)

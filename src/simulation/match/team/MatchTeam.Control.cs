@@ -4,14 +4,14 @@ namespace Simulation;
 public sealed partial class MatchTeam
 {
     readonly List<TeamControlSlot> controlSlots = new(2);
-    /// <summary>Queue of slots for the next player to control.</summary>
+    /// <summary>Indexes of `controlSlots`. The first one is the next to get another player.</summary>
     readonly List<int> slotOrder = new(2);
     /// <summary>The player who goes for the ball, whether a user or the AI plays him. On the pitch as long as anybody
     /// is.</summary>
     MatchPlayer controlledPlayer = null!;
     MatchPlayer? switchCandidate;
     int switchCooldown = kSwitchCooldown;
-    /// <summary>Requested with the pressure button while the opponents were passing.</summary>
+    /// <summary>Whether to switch players because the user held the pressure button when the opponents passed.</summary>
     bool pressureSwitchPending;
     bool reselectPending;
 
@@ -23,18 +23,22 @@ public sealed partial class MatchTeam
         parts.AddRange(controlSlots);
     }
 
+    /// <summary>The player who goes for the ball, whether a user or the AI plays him. For the user's player see
+    /// `GetActiveSlotPlayer`.</summary>
     public MatchPlayer GetControlledPlayer() => controlledPlayer;
+    /// <summary>The player whom the user gets when he presses the switch button.</summary>
     public MatchPlayer? GetSwitchCandidate() => switchCandidate;
     public int GetControlSlotCount() => controlSlots.Count;
-    /// <summary>0 while the AI plays for the user.</summary>
+    /// <summary>Number of controllers that play this team; 0 while the AI plays for the user.</summary>
     public int GetSlotOrderCount() => slotOrder.Count;
+    /// <summary>The player whom the user controls; `null`: none.</summary>
     public MatchPlayer? GetActiveSlotPlayer() => controlSlots.Count > 0 ? controlSlots[0].GetPlayer() : null;
-    /// <summary>The next choice of a controlled player starts from scratch.</summary>
+    /// <summary>Makes the team choose its controlled player from scratch.</summary>
     public void RequestReselect() => reselectPending = true;
     /// <summary>Reserves the ball for the receiver of a pass, unless he has left the pitch.</summary>
     public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player?.IsOnPitch() == true ? player : null;
 
-    /// <summary>Whether a user of this team is about to kick the ball or has just done so. Opponents can then no longer take
+    /// <summary>Whether a user of this team is about to kick the ball or has just kicked it. Opponents can then no longer take
     /// it.</summary>
     public bool IsKickProtected()
     {
@@ -57,7 +61,7 @@ public sealed partial class MatchTeam
         return false;
     }
 
-    /// <summary>Whether the opponents are taking their penalty in a shoot-out. The goalkeeper plays by himself.</summary>
+    /// <summary>Whether the opponents are taking their penalty in a shoot-out. The AI then plays the goalkeeper.</summary>
     public bool IsDefendingInShootOut => match.GetStatistics().ShootOut is { IsOn: true } shootOut && shootOut.Side != teamIndex;
 
     public bool IsButtonHeld(ButtonFunction button)
@@ -74,7 +78,8 @@ public sealed partial class MatchTeam
         return SlotColour.Default;
     }
 
-    /// <summary>Reuses a slot without a player, which keeps its own controller and colour, or adds a new one.</summary>
+    /// <summary>Gives a controller a player of this team. Reuses a slot without a player, which keeps its own controller and
+    /// colour, or adds a new one.</summary>
     public void AddControlSlot(InputController controller, SlotColour colour)
     {
         int index = 0;
@@ -102,8 +107,8 @@ public sealed partial class MatchTeam
             keeper != null && IsKeepingGoal(keeper) ? keeper : null);
     }
 
-    /// <summary>Whether this is the goalkeeper and the AI must play him. Users only control him while their team has the ball: no
-    /// stick or button could time a save.</summary>
+    /// <summary>Whether the player is the goalkeeper and the AI must play him. Users only control him while their team has the
+    /// ball: nobody could time a save with stick and buttons.</summary>
     bool IsKeepingGoal(MatchPlayer player)
     {
         if (!player.IsGoalkeeper()) return false;
@@ -181,7 +186,7 @@ public sealed partial class MatchTeam
         return candidate == null || candidate.HeldBySlot || candidate.IsGoalkeeper() ? null : candidate;
     }
 
-    /// <summary>The player who should press an opponent with the ball at his feet: the nearest one.</summary>
+    /// <summary>Finds the player nearest to an opponent with the ball at his feet; `null`: there is no such opponent.</summary>
     MatchPlayer? FindNearestToDribbler()
     {
         const long atHisFeet = 30000;

@@ -53,7 +53,7 @@ public sealed partial class MatchTeam
         }
     }
 
-    /// <summary>Time-outs do not stop the clock. Instead, the players recover faster in the minute that follows.</summary>
+    /// <summary>Makes the players recover faster for a minute, as the effect of a time-out.</summary>
     public void BoostRecovery()
     {
         const ulong minute = 60000;
@@ -76,7 +76,7 @@ public sealed partial class MatchTeam
 
     // Stamina
 
-    /// <summary>Conceding a goal tires the goalkeeper or spurs him on.</summary>
+    /// <summary>Changes the goalkeeper's stamina after he has conceded a goal, which tires him or spurs him on.</summary>
     public void AddGoalkeeperFatigueReport()
     {
         SFix capacity = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperCapacityFactor"), 10000);

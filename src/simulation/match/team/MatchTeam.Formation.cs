@@ -9,23 +9,23 @@ public sealed partial class MatchTeam
     [Scratch] readonly FormationEntry scratchFormationEntry = new();
     /// <summary>Outfield player in goal after the goalkeeper has left.</summary>
     MatchPlayer? keeperStandIn;
-    /// <summary>Line-up slot that he has taken over.</summary>
+    /// <summary>Line-up slot that `keeperStandIn` has taken over.</summary>
     int keeperSlot;
 
-    /// <summary>Line-up slot for a match-wide player index.</summary>
+    /// <summary>Returns the line-up slot for a match-wide player index.</summary>
     int GetSlot(int index) => index - teamIndex * GameDefines.kPlayerNum;
 
     int GetSlot(MatchPlayer player) => player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex());
 
-    /// <summary>The player's position according to the line-up alone.</summary>
+    /// <summary>Returns the player's position according to the line-up alone.</summary>
     public FormationEntry GetLineUpEntry(MatchPlayer player) => teamData.GetFormationEntry(GetSlot(player));
 
-    /// <summary>`null` if no player of this team has the index.</summary>
+    /// <summary>Returns the position of the player with this index; `null`: he is not in this team.</summary>
     public FormationEntry? GetFormationEntryFor(int index) =>
         GetPlayerByIndex(index) is { } player ? GetFormationEntryFor(player) : null;
 
-    /// <summary>The player's position after changes for small pitches and by his skills. Read it at once: the next call may reuse
-    /// the object.</summary>
+    /// <summary>Returns the player's position after changes for small pitches and by his skills. Read it at once: the next call
+    /// may reuse the object.</summary>
     public FormationEntry GetFormationEntryFor(MatchPlayer player)
     {
         var entry = GetLineUpEntry(player);
@@ -38,7 +38,7 @@ public sealed partial class MatchTeam
         return scratchFormationEntry;
     }
 
-    /// <summary>With only a few players, some slots have positions of their own.</summary>
+    /// <summary>Returns the position of a line-up slot on a small pitch, where some slots have positions of their own.</summary>
     FormationEntry PlaceOnSmallPitch(FormationEntry entry, int slot)
     {
         SFix deep = new SFix(-15, 100), wide = new SFix(65, 100);

@@ -16,15 +16,19 @@ public sealed partial class MatchTeam
     /// <summary>Crossing zone of the controlled player, 1 or 2; 0: he is in neither.</summary>
     [Scratch] public int CrossZone { get; set; }
 
+    /// <summary>The player of this team who took the ball last, even if the team has lost it since.</summary>
     public MatchPlayer? GetBallHolder() => ballHolder;
+    /// <summary>Receiver of the next short pass.</summary>
     public MatchPlayer? GetFocusPlayer() => focusPlayer;
     public int GetMinReachTime() => contest.MinReachTime;
+    /// <summary>How well the team does in the contest for the ball, see `BallContest.Ratio`: above 1 if it is ahead.</summary>
     public SFix GetSmoothedControlRatio() => contest.Ratio;
     public void SetControlRatio(SFix value) => contest.SetRatio(value);
     public SFix GetRawControlRatio() => contest.RawRatio;
     public bool IsAttacking() => contest.IsInControl;
     public bool CanPlayBall() => contest.CanPlayBall;
     public bool CanPlayBallAlone() => CanPlayBall() && !GetOpponent().CanPlayBall();
+    /// <summary>Bonus in the aerial duel after a cross.</summary>
     public SFix GetContestBias() => contestBias;
     public void SetContestBias(SFix value) => contestBias = value;
 
@@ -37,17 +41,16 @@ public sealed partial class MatchTeam
 
     public ulong GetBallHolderTime() => ballHolder?.GetBallTakenTime() ?? 0;
 
-    /// <summary>1 when a player of this team has just taken the ball (with `sinceControl`: controlled it), falling to 0 over
-    /// `duration` ms.</summary>
+    /// <summary>Returns 1 if a player of this team has just taken the ball (with `sinceControl`: brought it under control),
+    /// falling to 0 over `duration` ms.</summary>
     public SFix GetBallHolderTimeDecay(int duration, bool sinceControl = false, ulong now = 0) =>
         ballHolder?.GetTimerRemainingFraction(duration, sinceControl, now) ?? default;
 
-    /// <summary>Whether the user of this machine plays this team. True for both teams when both are controlled over the
-    /// network.</summary>
+    /// <summary>Whether a user plays this team: the one at this machine or, in an online match, the one at the other.</summary>
     public bool IsUserTeam() => match.IsNetplay || match.GetUserSide() == teamIndex;
 
-    /// <summary>The player for whom the ball is meant. With `player`: a teammate of his who has the ball or for whom it is
-    /// meant.</summary>
+    /// <summary>Without `player`: the intended receiver of the ball. With `player`: his teammate who has the ball or is its
+    /// intended receiver. `null`: none.</summary>
     public MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
     {
         if (player == null) return firstToBallOverride;
@@ -90,7 +93,7 @@ public sealed partial class MatchTeam
             if (player.IsOnPitch() && player.GetPlayerData().GetLeagueID() == league) list.Add(player);
     }
 
-    /// <summary>All players of one line: defence, midfield or attack.</summary>
+    /// <summary>Appends the players of one line: defence, midfield or attack.</summary>
     public void AddRolePlayers(List<MatchPlayer> list, PlayerRoleDefine line)
     {
         foreach (var player in players)
@@ -104,7 +107,7 @@ public sealed partial class MatchTeam
         foreach (var player in players) player.Skills.GetTechIds(ids);
     }
 
-    /// <summary>IDs of the players' personal skills.</summary>
+    /// <summary>Adds the IDs of the players' personal skills to `ids`.</summary>
     public void CollectPlayerKeys(HashSet<int> ids)
     {
         foreach (var player in players)

@@ -17,7 +17,8 @@ public sealed partial class MatchTeam
         tacticRoutines.Step();
     }
 
-    /// <summary>The teams take turns, and markers are assigned 100 ms before the formation slots.</summary>
+    /// <summary>Updates where the players should be. The teams take turns, and markers are assigned 100 ms before the formation
+    /// slots.</summary>
     void StepPositioning()
     {
         const ulong period = 400, half = period / 2, markers = 100;
@@ -84,7 +85,7 @@ public sealed partial class MatchTeam
 
     // Direction of play
 
-    /// <summary>Sign of x at the goal that this team defends.</summary>
+    /// <summary>Returns the sign of x at the goal that this team defends.</summary>
     public int GetDefendedSide()
     {
         int side = teamIndex == 0 ? -1 : 1;

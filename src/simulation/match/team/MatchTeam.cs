@@ -23,7 +23,7 @@ public sealed partial class MatchTeam : Undoable
     readonly int teamIndex;
     readonly TeamPositioning positioning;
     readonly TeamTacticRoutineManager tacticRoutines;
-    /// <summary>In the order of the line-up, on the pitch or not.</summary>
+    /// <summary>All players in the order of the line-up, on the pitch or not.</summary>
     readonly List<MatchPlayer> players = new(11);
 
     readonly BallContest contest;
@@ -74,7 +74,7 @@ public sealed partial class MatchTeam : Undoable
         }
     }
 
-    /// <summary>Current function of the user's buttons, and of their labels on the screen.</summary>
+    /// <summary>Mode that decides what the user's buttons do, and how they are labelled.</summary>
     public ControlMode ButtonMode =>
         !HasBallToPlay ? ControlMode == ControlMode.OpponentKickOff ? ControlMode : ControlMode.Defence
         : match.IsClockRunning() ? AttackMode : ControlMode;
@@ -89,7 +89,7 @@ public sealed partial class MatchTeam : Undoable
         }
     }
 
-    /// <summary>`slots` are those of the line-up, counted from 1.</summary>
+    /// <summary>Creates the players. `slots`: those of the line-up that take part, counted from 1.</summary>
     public void CreatePlayers(IReadOnlyList<int> slots)
     {
         foreach (int slot in slots)
@@ -116,7 +116,7 @@ public sealed partial class MatchTeam : Undoable
         KeeperStaminaPenalty.Clear();
     }
 
-    /// <summary>Called before a match starts over: players who were sent off or injured play again.</summary>
+    /// <summary>Prepares the team for starting a match over: players who were sent off or injured play again.</summary>
     public void ResetMatchState()
     {
         keeperStandIn = null;

@@ -49,7 +49,8 @@ public static class SetPieceTakers
         return skill > otherSkill || skill == otherSkill && player.GetPlayerIndex() < other.GetPlayerIndex();
     }
 
-    /// <summary>0: the nearest player takes it.</summary>
+    /// <summary>Returns the database ID of the regular taker; 0: there is none, and the nearest player takes the
+    /// restart.</summary>
     static int GetDatabaseId(MatchTeam team, SetPieceType kind)
     {
         const long specialistRange = 100000;
