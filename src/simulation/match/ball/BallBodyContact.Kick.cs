@@ -63,9 +63,7 @@ public static partial class BallBodyContact
             curve = SFix.kOneFourth * SFixMath.SignLong(player.GetPosition().y) * player.GetTeam().GetDefendedSide();
         }
         if (CompensatesCurve(player.GetMatch(), player)) outwardFactor = SFix.kZero;
-        // 1 for every real shot: the speed is in 1/10000 m/s.
-        SFix speedFactor = SFixMath.InverseLerp(SFix.FromInt(velocity.Magnitude()), 0, 70);
-        velocity = velocity.RotateXY(curve * outwardFactor * (SFix.kDotFour + SFix.kDotSix * speedFactor));
+        velocity = velocity.RotateXY(curve * outwardFactor);
         return curve;
     }
 
