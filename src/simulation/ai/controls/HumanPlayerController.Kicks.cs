@@ -73,52 +73,41 @@ public sealed partial class HumanPlayerController
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
         SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
 
-    // How much the game helps to aim, from 0 (not at all) to 1: adjusts the direction and length of a pass to its receiver, and
-    // the direction of a shot to the goal.
-
-    static readonly (SFix direction, SFix power) shortPassAssist = (
-        GetParam("gameplay_shortpass_autodirection", GameDefines.kDefaultShortPassAutoDirection),
-        GetParam("gameplay_shortpass_autopower", GameDefines.kDefaultShortPassAutoPower));
-
-    static readonly (SFix direction, SFix power) throughPassAssist = (
-        GetParam("gameplay_throughpass_autodirection", GameDefines.kDefaultThroughPassAutoDirection),
-        GetParam("gameplay_throughpass_autopower", GameDefines.kDefaultThroughPassAutoPower));
-
-    static readonly (SFix direction, SFix power) highPassAssist = (
-        GetParam("gameplay_highpass_autodirection", GameDefines.kDefaultHighPassAutoDirection),
-        GetParam("gameplay_highpass_autopower", GameDefines.kDefaultHighPassAutoPower));
-
-    static readonly SFix shotAssist = GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection);
-
-    static SFix GetParam(string name, SFix defaultValue) =>
-        TacticParamSet.GetInstance().GetParamTable().GetFix(name, defaultValue);
+    // How much the game helps to aim passes, from 0 (not at all) to 1: how far it adjusts their direction and length to the
+    // receiver.
+    static (SFix direction, SFix power) ShortPassAssist =>
+        (GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower);
+    static (SFix direction, SFix power) ThroughPassAssist =>
+        (GameDefines.kDefaultThroughPassAutoDirection, GameDefines.kDefaultThroughPassAutoPower);
+    static (SFix direction, SFix power) HighPassAssist =>
+        (GameDefines.kDefaultHighPassAutoDirection, GameDefines.kDefaultHighPassAutoPower);
 
     PlayerCommand BuildShortPass(PlayerCommandList commands, SFix charge)
     {
         var command = AddPass(commands, PlayerActionType.ShortPass, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
-            shortPassAssist);
+            ShortPassAssist);
         shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.ShortPass);
         return command;
     }
 
     PlayerCommand BuildKickOffPass(PlayerCommandList commands, SFix charge) => AddPass(commands, PlayerActionType.ShortPass,
-        GetPower(charge, 70, SFix.kDot01, SFix.kHalf), shortPassAssist, keepReceiver: false);
+        GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassAssist, keepReceiver: false);
 
     PlayerCommand BuildChipPass(PlayerCommandList commands, SFix charge) => AddPass(commands, PlayerActionType.ChipPass,
-        GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), throughPassAssist);
+        GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), ThroughPassAssist);
 
     PlayerCommand BuildThroughPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         if (special != SpecialMoveCommand.None) passReceiver ??= Me.GetAiController()?.FindReceiver(special);
         return AddPass(commands, PlayerActionType.ThroughPass, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
-            throughPassAssist, special);
+            ThroughPassAssist, special);
     }
 
     PlayerCommand BuildHighPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         bool isCross = special == SpecialMoveCommand.None ? crossIntent == 1 : special.IsCross();
         var command = AddPass(commands, isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass,
-            isCross ? GetCharge(charge) : GetHighPower(charge), highPassAssist, special);
+            isCross ? GetCharge(charge) : GetHighPower(charge), HighPassAssist, special);
         // Unlike other crosses, corners are aimed at a player.
         if (isCross && !match.IsTaking(SetPieceType.Corner))
             shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.CrossPass, CrossTarget);
@@ -168,7 +157,7 @@ public sealed partial class HumanPlayerController
         command.desiredVelocity = moveSpeed;
         var kick = command.kickMotion;
         kick.aimDirection = KickAim;
-        kick.autoDirection = inputController.IsManualAim() ? shotAssist : SFix.kOne;
+        kick.autoDirection = inputController.IsManualAim() ? GameDefines.kDefaultShotAutoDirection : SFix.kOne;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Me, command);
         // The height of shots is tuned to those of the AI, so the minimum is the same. If it were higher, shots from close range
         // would fly over the bar.
