@@ -39,7 +39,7 @@ public sealed partial class GoalkeeperBrain
         return target;
     }
 
-    /// <summary>A point between the ball and the player who has it, closer to the player.</summary>
+    /// <summary>Returns a point between the ball and the player who has it, closer to the player.</summary>
     FixVector3 GetReferencePoint(MatchThreadedEvaluator evaluator, FixVector3 ball)
     {
         MatchPlayer possessor = match.GetPossessionPlayer()!;

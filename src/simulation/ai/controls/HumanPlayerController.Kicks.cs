@@ -23,8 +23,8 @@ public sealed partial class HumanPlayerController
     bool IsCharging()
     {
         if (!IsDown(userCommandButton) || SpecialKick != SpecialMoveCommand.None) return false;
-        // Once the button was released, the kick is final, even if the button goes down again. The referee also presses the
-        // button when a taker waits for too long.
+        // Once the button was released, the kick is final, even if the button goes down again. At a restart it may go down again:
+        // the referee presses it for a taker who waits for too long.
         bool isStillHeld = userCommandReleaseMs == 0;
         if (!isStillHeld && !match.IsPlayStopped()) return false;
         // At corners, short passes may be charged for any length of time, unless they have become a cross.
@@ -118,7 +118,7 @@ public sealed partial class HumanPlayerController
 
     SFix GetHighPower(SFix charge) => GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne);
 
-    /// <summary>How far from the ball a corner would land if the user released the button now, in metres.</summary>
+    /// <summary>Returns how far from the ball a corner would land if the user released the button now, in metres.</summary>
     public SFix GetCornerDistance() =>
         GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
 
@@ -159,8 +159,7 @@ public sealed partial class HumanPlayerController
         kick.aimDirection = KickAim;
         kick.autoDirection = inputController.IsManualAim() ? GameDefines.kDefaultShotAutoDirection : SFix.kOne;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Me, command);
-        // The height of shots is tuned to those of the AI, so the minimum is the same. If it were higher, shots from close range
-        // would fly over the bar.
+        // Same minimum as for shots of the AI. If it were higher, shots from close range would fly over the bar.
         SFix minPower = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;
         // From the penalty spot, a shot with full power would fly over the bar.
         kick.kickPower = IsStoppedFor(SetPieceType.Penalty)

@@ -254,7 +254,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// keeps the receiver of the pass before it.</summary>
     void ChooseKick()
     {
-        // Restarts ignore locks set by skills: these run out by the clock of live play, which only starts with his kick.
+        // Restarts ignore locks set by skills: these run out by the clock of live play, which only starts with the taker's kick.
         bool isRestart = match.IsPlayStopped();
         bool shortPassAllowed = highPassAllowed = isRestart || Me.Skills.IsInputReady(InputButton.Pass);
         bool longPassAllowed = shortPassAllowed && (canPlayBall || match.GetMatchTimeMs() >= Me.ControlSwitchUntil);

@@ -59,7 +59,7 @@ public partial class PlayerController
         if (opponentTeam.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
             staminaOffset *= 3;
 
-        // A ball at rest leaves him all the time he needs.
+        // A ball at rest leaves the goalkeeper all the time he needs.
         SFix flight = speed == SFix.kZero ? SFix.kOne : SFixMath.InverseLerp(distance / speed, SFix.kOneFourth, SFix.kOne);
         SFix readiness = SFix.kDotNine * flight + SFix.kDotOne * me.GetStat(PlayerProperty.PhyReaction, staminaOffset);
         SFix positioning = SFix.Clamp(SFix.kOne - SFixMath.InverseLerpLong(offPath, 0, 35000), SFix.kDotThree, SFix.kOne);

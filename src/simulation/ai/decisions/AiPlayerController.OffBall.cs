@@ -144,8 +144,8 @@ public sealed partial class AiPlayerController
         return image.Position + image.Velocity / 10;
     }
 
-    /// <summary>Reduces the desired speed of a run to save energy: the further away the ball is and the more tired the player,
-    /// the more.</summary>
+    /// <summary>Reduces the desired speed of a run to save energy. The reduction grows with the distance to the ball and with the
+    /// player's tiredness.</summary>
     public long ChooseRunSpeed(long desiredSpeed)
     {
         const long topSpeed = GameDefines.kSprintVelocityL;

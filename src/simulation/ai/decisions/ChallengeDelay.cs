@@ -4,8 +4,8 @@ namespace Simulation;
 /// as long as a human to react, except at expert difficulty.</summary>
 struct ChallengeDelay
 {
-    /// <summary>The opponent on the ball, while the ball is in range for a challenge, and the match time since when it has
-    /// been.</summary>
+    /// <summary>The opponent on the ball while the ball is in range for a challenge, and the match time at which it came into
+    /// range.</summary>
     MatchPlayer? rival;
     ulong rivalSince;
 
@@ -14,7 +14,7 @@ struct ChallengeDelay
 
     public void Reset() => rival = null;
 
-    /// <summary>Measures how long the same opponent has been on the ball near him. Call in every step.</summary>
+    /// <summary>Measures how long the same opponent has been on the ball near this player. Call in every step.</summary>
     public void Update(MatchPlayer me)
     {
         if (!AppliesTo(me)) return;

@@ -96,6 +96,6 @@ readonly struct RestartKickChooser(MatchPlayer taker)
 
     SFix RandomFraction() => match.Random.Random(SFix.kZero, SFix.kOne);
     long RandomBetween(long min, long max) => match.Random.RandomLong(min, max);
-    /// <summary>A random offset of up to `max` metres to either side.</summary>
+    /// <summary>Returns a random offset of up to `max` metres to either side.</summary>
     long RandomOffset(int max) => match.Random.RandomFixRange(-max, max).FromMetres();
 }

@@ -18,7 +18,7 @@ public struct RunSmoothing
     {
         const long maxTolerance = 40000;
         const ulong restMs = 1200;
-        // Goalkeepers react to each change over a longer distance, and take shorter steps.
+        // Goalkeepers react to each change up to a greater distance from the ball, and also to smaller changes.
         bool isKeeper = me.IsGoalkeeper();
         long near = isKeeper ? 350000 : 120000, far = isKeeper ? 500000 : 250000;
         long minTolerance = isKeeper ? 7000 : 20000;
@@ -44,7 +44,7 @@ public struct RunSmoothing
         long speed = velocity.Magnitude(), approach = FixVector3.Dot(toTarget.NormalizedOr(default), velocity);
         if (speed < GameDefines.kIdleDribbleSwitchL || approach <= 0)
         {
-            // He neither sets off nor turns back for a few steps, especially if he has just arrived.
+            // The player neither sets off nor turns back if it is only a few steps, especially if he has just arrived.
             long tolerance = minTolerance + (long)(calm * (maxTolerance - minTolerance));
             if (match.GetMatchTimeMs() < restUntil) tolerance *= 2;
             if (distance < tolerance) distance = 0;

@@ -4,16 +4,16 @@ namespace Simulation;
 /// ms from now.</summary>
 public readonly record struct PlannedRun(FixVector3 Direction, SFix Speed, FixVector3 LookAt, uint Time);
 
-/// <summary>The best point found so far where a runner can meet the ball. Despite the name, nobody dribbles. Times in ms from
+/// <summary>The best point found so far where a runner can meet the ball. Not about dribbling, despite the name. Times in ms from
 /// now.</summary>
 struct DribbleBestOption()
 {
     const int none = -10;
 
     public SFix score = -10000;
-    /// <summary>When the runner can be at that point.</summary>
+    /// <summary>When the runner can be at the meeting point.</summary>
     public int reachTime = none;
-    /// <summary>When the ball is at that point.</summary>
+    /// <summary>When the ball is at the meeting point.</summary>
     public int ballTime = none;
     public long ballHeight = 10000;
 

@@ -24,7 +24,7 @@ public static partial class DribbleEvaluator
         if (ball.x * ahead < position.x * ahead && position.x * ahead < target.x * ahead
             && SFix.Abs((target - position).AngleTo(target - ball)) < behindBody) return default;
 
-        // From 16 m/s for short passes to 24 m/s for those over 30 m.
+        // Speed of the ball: from 16 m/s for short passes to 24 m/s for those over 30 m.
         long distance = FixVector3.Distance(target, ball);
         SFix slowness = SFix.kOneAndHalf - SFix.kHalf * SFixMath.InverseLerpLong(distance, 100000, 300000);
         SFix ballSpeed = SFix.FromInt(margin < SFix.kZero ? 160000 : 240000) / slowness;

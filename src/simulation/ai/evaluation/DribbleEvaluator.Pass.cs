@@ -214,7 +214,7 @@ public static partial class DribbleEvaluator
         SFix ballSpeed = (SFix.kHalf + SFix.kHalf * SFixMath.InverseLerpLong(distance, 50000, 300000)) * fastPass;
         SFix flight = distance.ToMetres() / ballSpeed + SFix.kDot01 * 5;
 
-        // He keeps the movement of his current clip until it ends.
+        // The receiver keeps the movement of his current clip until it ends.
         var playback = receiver.GetPlayback();
         long run = playback.endVelocity.Magnitude();
         SFix lead = SFix.kDotOne + SFix.kDot01 * SFixMath.ClampInt(playback.anim.GetFrameCount() - playback.frame, 0, 60);

@@ -75,7 +75,7 @@ public static partial class DribbleEvaluator
     {
         SFix runTime = SFix.Clamp(time - SFix.kDotTwo, SFix.kZero, 1000);
         long maxDistance = radius.FromMetres();
-        // Players further away do not get within the radius. Most players are.
+        // Players who are further away than `far` do not get within the radius. This quick check applies to most of them.
         const long margin = 100;
         long far = maxDistance + (long)(runTime * 80000) + margin;
         SFix outside = SFix.kOne - maxDistance.ToMetres() / radius;

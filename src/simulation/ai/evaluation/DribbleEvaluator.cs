@@ -143,7 +143,7 @@ public static partial class DribbleEvaluator
         if (candidates.Count == 0) return null;
         if (possessor == null || possessor.GetTeam() == team) return candidates[0];
 
-        // Without possession, he has to be goal-side of the opponent on the ball, or nearly so.
+        // Without possession, the supporting player has to be goal-side of the opponent on the ball, or nearly so.
         var goal = team.OwnGoal;
         long possessorDistance = FixVector3.Distance(goal, HalfASecondAhead(possessor));
         foreach (var candidate in candidates)

@@ -4,7 +4,7 @@ namespace Simulation;
 
 public sealed partial class GameDefines
 {
-    /// <summary>Fraction of the opponent's defence by which it reduces an attribute.</summary>
+    /// <summary>Fraction of the opponent's defence that is subtracted from an attribute.</summary>
     public SFix PersonalDefenseFactor { get; private set; }
     /// <summary>Limits of the factor by which players' green stats (`PlayerGreenStat`) change a loss of stamina.</summary>
     public SFix DamagePercentMin { get; private set; }

@@ -27,7 +27,7 @@ public sealed class PlayerSkills : Undoable
         match = player.GetMatch();
     }
 
-    /// <summary>The player's personal skill. Null until he is on the pitch.</summary>
+    /// <summary>Returns the player's personal skill. Null until he is on the pitch.</summary>
     public SkillComboTrigger? GetSkillComboTrigger() => comboTrigger;
     SkillComboTrigger? comboTrigger;
     public IReadOnlyList<SkillKeyTrigger> KeyTriggers => keyTriggers;
@@ -51,7 +51,8 @@ public sealed class PlayerSkills : Undoable
     }
     /// <summary>Where the player's shots are aimed, if a skill determines it.</summary>
     public ShotAimMode GrantedShotAim => IsTimedEffectOn ? grantedShotAim : ShotAimMode.None;
-    /// <summary>Distance of such an aim from the middle of the goal, in percent of the distance to the post.</summary>
+    /// <summary>Distance between the aim of `GrantedShotAim` and the middle of the goal, in percent of the distance to the
+    /// post.</summary>
     public int GrantedShotOffset => grantedShotOffset;
 
     bool IsTimedEffectOn => match.GetMatchClock() < timedEffectEnd;

@@ -138,7 +138,7 @@ public abstract partial class SkillSystem
             DoEvent(MatchEventKind.OtherBehavior, arguments.Player, action: (PlayerActionType)arguments.Value);
     }
 
-    /// <summary>Ends the active phase when the team ends its strategy. `arguments.Value`: the team that does.</summary>
+    /// <summary>Ends the active phase when the team ends its strategy. `arguments.Value`: the team's index.</summary>
     void OnEndStrategy(in TriggerArguments arguments)
     {
         if (arguments.Value != team.GetIndex() || activeEnd == 0) return;

@@ -151,8 +151,9 @@ public abstract partial class SkillSystem : Undoable
         return activeEnd <= now || activeTimeMs == 0 ? 0 : (activeEnd - now) / (float)activeTimeMs;
     }
 
-    /// <summary>For the UI: whether the skill's button is highlighted, and whether a hint is shown.</summary>
+    /// <summary>Whether the UI highlights the skill's button.</summary>
     public bool IsButtonEnabled() => buttonEnabledUntil > match.GetMatchClock();
+    /// <summary>Whether the UI shows a hint on how to use the skill.</summary>
     public bool ShowsUseTips() => useTipsUntil > match.GetMatchClock();
 
     /// <summary>Activates the skill if it is ready and its conditions are met.</summary>

@@ -18,7 +18,8 @@ public static partial class SkillUtil
             if (IsInRectArea(other.GetPosition(), start, end, halfWidth)) targets.Add(other);
     }
 
-    /// <summary>Quickly removes players who are far away, since `IsInRectArea` is slow.</summary>
+    /// <summary>Removes players who are far away from the line between `a` and `b`. This quick check comes first, since
+    /// `IsInRectArea` is slow.</summary>
     static void RemoveOutsideBox(List<MatchPlayer> players, FixVector3 a, FixVector3 b, SFix halfWidth)
     {
         long margin = (long)halfWidth;
@@ -119,7 +120,7 @@ public static partial class SkillUtil
     public static void GetPlayersInFront(MatchPlayer player, List<MatchPlayer> targets, int kind, int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, false);
 
-    /// <summary>Like `GetPlayersInFront`, but with `where` 1 adds players behind `player`.</summary>
+    /// <summary>Adds players as `GetPlayersInFront` does or, if `where` is 1, players behind `player`.</summary>
     public static void GetPlayersInFrontOrBehind(MatchPlayer player, List<MatchPlayer> targets, int kind, int where,
         int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, where == 1);

@@ -6,7 +6,7 @@ public enum CornerTask { NearPost, FarPost, PenaltySpot, Short, Edge, Count }
 // Corners. Each player has a position and keeps it until somebody touches the ball.
 public sealed partial class TeamPositioning
 {
-    /// <summary>Time after which the ball of a corner has come down, whether somebody has touched it or not.</summary>
+    /// <summary>Time in ms after which the ball of a corner has come down, whether somebody has touched it or not.</summary>
     const ulong kCornerFlight = 3000;
 
     /// <summary>Each player's position while the ball is in the air, by his index in the line-up.</summary>
@@ -76,7 +76,8 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Places a full back near the halfway line, where he waits for clearances. `wing`: -1 or 1.</summary>
+    /// <summary>Places a full back near the halfway line, where he waits for clearances. `wing`: -1 for the left back, 1 for the
+    /// right one.</summary>
     void PlaceFullBack(MatchPlayer player, int wing, FixVector3 ball)
     {
         const long ahead = 30000, aside = 60000;

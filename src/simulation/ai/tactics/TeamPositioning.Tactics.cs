@@ -79,8 +79,8 @@ public sealed partial class TeamPositioning
         activeTactics[(int)TeamTacticParam.DribbleOffensiveness] += boldness;
     }
 
-    /// <summary>Updates how much the team has to push forward. When it is four goals behind, late in the match, and has the ball,
-    /// everybody does.</summary>
+    /// <summary>Updates how much the team has to push forward. If it is four goals behind, late in the match, and has the ball,
+    /// everybody goes forward.</summary>
     void UpdateUrgency()
     {
         const int manyGoals = 4;

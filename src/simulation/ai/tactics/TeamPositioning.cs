@@ -11,7 +11,8 @@ public sealed partial class TeamPositioning : Undoable
     MatchPlayer? setPieceTaker;
     SetPieceType setPieceKind;
 
-    // The race for the ball in this step
+    // The race for the ball in this step. Only `inControl` and `controlRatio` are read. The others are still part of the
+    // checksums, which would change without them.
     bool canPlayBall;
     bool playsBallAlone;
     bool opponentCanPlayBall;

@@ -11,7 +11,7 @@ public abstract class PlayerEffectManagerBase(MatchPlayer player, MatchSimulatio
     public const string kBuff5BlueEffect = "Fx_body_buff5_blue", kBuff5YellowEffect = "Fx_body_buff5_yellow",
         kBuff5RedEffect = "Fx_body_buff5_red", kBuff5GreenEffect = "Fx_body_buff5_green";
 
-    /// <summary>Whether a name from the tables stands for no effect. They contain "0" in this case.</summary>
+    /// <summary>Whether a name from the tables stands for no effect: it is then empty or "0".</summary>
     public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
 
     /// <summary>Starts a record now. `durationMs` 0: until it is stopped.</summary>

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Handlers of match events. They only differ in what they are told.
+// Handlers of match events. Their types only differ in the parameters.
 public delegate void TriggerHandlerA(MatchPlayer? player, SpecialMoveCommand command);
 public delegate void TriggerHandlerB(MatchPlayer? player);
 public delegate void TriggerHandlerC();

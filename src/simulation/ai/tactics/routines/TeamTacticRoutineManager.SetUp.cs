@@ -100,7 +100,8 @@ public sealed partial class TeamTacticRoutineManager
         foreach (int skill in row.StrategyID) strategySkills.Add((row.ID, new SkillActionSet(skill, team)));
     }
 
-    /// <summary>Team buffs replace groups of routines by others, and change the energy of their key steps.</summary>
+    /// <summary>Reads the team buffs, which replace groups of routines by others and change the energy of their key
+    /// steps.</summary>
     void ReadTeamBuffs(Dictionary<int, int> replacements, Dictionary<int, EnergyModifier> modifiers)
     {
         List<int> buffs = match.Options.TeamBuffID is { Count: > 1 } teamBuffs ? [.. teamBuffs[team.GetIndex()]] : [];
