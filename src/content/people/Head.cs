@@ -212,8 +212,8 @@ sealed class Head
         }
     }
 
-    /// <summary>Hair spreads outward from the crown. `Round` is a point's angle around the crown, from 0 on the forehead to 1 at
-    /// the back, and `Down` its distance below the crown.</summary>
+    /// <summary>A point's angle around the crown, from 0 on the forehead to 1 at the back, and its distance below the crown. Hair
+    /// grows along these coordinates.</summary>
     static float Round(Vector p) => MathF.Atan2(MathF.Abs(p.X), 0.02f - p.Z) / MathF.PI;
     static float Down(Vector p) => (1.8f - p.Y) / 0.25f;
 

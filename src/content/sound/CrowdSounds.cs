@@ -219,7 +219,7 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>People clap out of time with each other, and some cheer.</summary>
+    /// <summary>Applause: people clap out of time with each other, and some cheer.</summary>
     public float[] Applause(float seconds)
     {
         const int people = 130;
@@ -239,7 +239,7 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>One or several people in the stands shout something at the players.</summary>
+    /// <summary>A shout: one or several people in the stands call something to the players.</summary>
     public float[] Call(float seconds, float pitch, int people)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -252,7 +252,7 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         return AddPeopleBehind([.. all, .. new float[Rate / 4]], 0.12f, volume: 0.15f);
     }
 
-    /// <summary>People clap a rhythm together. `beats` are the intervals from each clap to the next.</summary>
+    /// <summary>Rhythmic clapping of a whole block. `beats`: relative intervals from each clap to the next.</summary>
     public float[] Rhythm(float seconds, float[] beats)
     {
         const int hands = 24;

@@ -45,7 +45,7 @@ sealed class EffectSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>A skill is being prepared: a whoosh that rises and ends abruptly.</summary>
+    /// <summary>The sound of a skill being prepared: a whoosh that rises and ends abruptly.</summary>
     public float[] Whoosh(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -60,7 +60,7 @@ sealed class EffectSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>A skill that takes strength: a low tone with the sound of breath. It swells if its pitch rises, and fades if it
+    /// <summary>The sound of a skill that takes strength: a low tone with breath. It swells if its pitch rises, and fades if it
     /// falls.</summary>
     public float[] PowerUp(float seconds, float pitch, float pitchRatio)
     {
@@ -107,8 +107,8 @@ sealed class EffectSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>The ball hits the goal frame. A metal tube vibrates in several bending modes at once, each of them slightly
-    /// different across and along the pitch.</summary>
+    /// <summary>The sound of a ball that hits the goal frame: a metal tube vibrates in several bending modes at once, each of
+    /// them slightly different across and along the pitch.</summary>
     public float[] Clang(float seconds, float pitch)
     {
         (float Tone, float Loud)[] modes =

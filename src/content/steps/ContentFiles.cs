@@ -5,11 +5,11 @@ namespace Content;
 /// <summary>Reads the hand-written files from which several steps build.</summary>
 static class ContentFiles
 {
-    /// <summary>The words of each line, without comments.</summary>
+    /// <summary>Returns the words of each line, without comments.</summary>
     public static IEnumerable<string[]> ReadWords(string file) =>
         WordLines.Read(File.ReadAllText(file)).Select(line => line.Words);
 
-    /// <summary>The bones and hitboxes that all players share.</summary>
+    /// <summary>Reads the bones and hitboxes that all players share.</summary>
     public static Rig ReadRig(string content) => Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")));
 
     /// <summary>Wraps work that depends on hand-written values: errors name the place in the file instead of a line in the

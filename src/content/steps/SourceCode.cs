@@ -21,8 +21,8 @@ sealed partial class SourceCode
             .ToLookup(declaration => declaration.Type, declaration => declaration.File);
     }
 
-    /// <summary>The files of this tool that a class uses, directly or indirectly, and its own. Looks for the names of types, even
-    /// in comments: steps may run more often than necessary, but never too rarely.</summary>
+    /// <summary>Returns the files of this tool that a class uses, directly or indirectly, and its own. Looks for the names of
+    /// types, even in comments: steps may run more often than necessary, but never too rarely.</summary>
     public IEnumerable<string> UsedBy(Type type)
     {
         HashSet<string> used = [.. declarations[type.Name]];
@@ -35,14 +35,14 @@ sealed partial class SourceCode
         return used;
     }
 
-    /// <summary>The files named after a class of another project. If there are none, returns all code.</summary>
+    /// <summary>Returns the files named after a class of another project. If there are none, returns all code.</summary>
     public string[] FilesOf(Type type)
     {
         string[] own = Array.FindAll(files, file => Path.GetFileName(file).StartsWith(type.Name + ".", StringComparison.Ordinal));
         return own.Length > 0 ? own : files;
     }
 
-    /// <summary>All files in the folder of a class.</summary>
+    /// <summary>Returns all files in the folder of a class.</summary>
     public IEnumerable<string> FolderOf(Type type)
     {
         HashSet<string?> folders = [.. FilesOf(type).Select(Path.GetDirectoryName)];

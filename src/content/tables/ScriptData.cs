@@ -48,7 +48,7 @@ static class ScriptData
     static IEnumerable<Config.TeamStrategyDefine> Choices(Config.Table table, int first) =>
         table.TeamStrategy.Where(row => row.ID >= first && row.ID < first + idsPerKind).OrderBy(row => row.ID);
 
-    /// <summary>Lua table with the row's ID and the name of the choice that it counters.</summary>
+    /// <summary>Returns a Lua table with the row's ID and the name of the choice that it counters.</summary>
     static string Choice(Config.Table table, Config.TeamStrategyDefine row, string extraFields = "") =>
         $"{{ row = {row.ID}, answers = \"{table.GetTeamStrategyByID(row.SubType)!.Pic}\"{extraFields} }}";
 
@@ -59,8 +59,8 @@ static class ScriptData
             $", name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = \"{choice.Text}\"");
     }
 
-    /// <summary>A coach's signature move: the roles that should play in it, the skill that perfects it, and how many completed
-    /// tasks unlock the coach.</summary>
+    /// <summary>Returns a Lua table of a coach's signature move: the roles that should play in it, the skill that perfects it,
+    /// and how many completed tasks unlock the coach.</summary>
     static string Move(Config.Table table, Config.CoachTacticRoutineDefine row)
     {
         int move = row.CoachTacticRoutine[0];
@@ -78,8 +78,8 @@ static class ScriptData
     static string Honour(Config.ClubHonourDefine row) =>
         $"{{ id = {row.ID}, name = \"{row.HonourName}\", how = \"{row.Desc}\" }}";
 
-    /// <summary>The zone in which a move can start: rectangles in metres from the centre spot, x towards the attacked goal,
-    /// merged into as few as possible.</summary>
+    /// <summary>Returns the zone in which a move can start: rectangles in metres from the centre spot, x towards the attacked
+    /// goal, merged into as few as possible.</summary>
     static string Zone(Config.Table table, Config.TeamTacticRoutineGroupDefine row)
     {
         Config.MatchDefineDefine pitch = table.GetMatchDefineByID(1)!;

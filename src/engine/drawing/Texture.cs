@@ -187,8 +187,8 @@ public sealed class Texture
         pixels = null;
     }
 
-    /// <summary>Call this on a render target that no camera will use for a while: keeps the image, but frees the rest of the
-    /// GPU's memory.</summary>
+    /// <summary>Frees everything on the GPU except for the image. For render targets that no camera will use for a
+    /// while.</summary>
     public void FinishRendering() => gpu?.RecycleBuffers();
 
     /// <summary>Hides a render target until a camera has rendered it again.</summary>
