@@ -209,10 +209,10 @@ public static class App
         {
             string file = screenshotFile;
             screenshotFile = null;
-            Renderer.Save(file);
+            Renderer.SaveFrame(file);
             screenshotTaken?.Invoke(file);
         }
-        Window.Show();
+        Window.Present();
         FrameTime = Stopwatch.GetElapsedTime(start).TotalSeconds;
         FrameCount++;
         framesThisSecond++;

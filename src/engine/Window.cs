@@ -134,7 +134,7 @@ static unsafe class Window
         }
     }
 
-    internal static void Show() => Raylib.SwapScreenBuffer();
+    internal static void Present() => Raylib.SwapScreenBuffer();
 
     /// <summary>Whether the whole window fits on its monitor.</summary>
     internal static bool Fits

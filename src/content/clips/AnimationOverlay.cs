@@ -13,9 +13,10 @@ sealed class AnimationOverlay
     readonly int lastFrame;
     readonly Point ball;
     readonly MonotoneCurve height = new();
-    readonly MonotoneCurve[] body = MonotoneCurve.Several(4), waist = MonotoneCurve.Several(4), neck = MonotoneCurve.Several(4);
-    readonly MonotoneCurve[][] arms = [MonotoneCurve.Several(5), MonotoneCurve.Several(5)],
-        legs = [MonotoneCurve.Several(6), MonotoneCurve.Several(6)];
+    readonly MonotoneCurve[] body = MonotoneCurve.CreateMany(4), waist = MonotoneCurve.CreateMany(4),
+        neck = MonotoneCurve.CreateMany(4);
+    readonly MonotoneCurve[][] arms = [MonotoneCurve.CreateMany(5), MonotoneCurve.CreateMany(5)],
+        legs = [MonotoneCurve.CreateMany(6), MonotoneCurve.CreateMany(6)];
 
     /// <summary>Reads the key poses. `ball`: position of the ball at the touch, relative to the root.</summary>
     public AnimationOverlay(BodyRig rig, KeyPoses keyPoses, RootPath path, int touch, Point ball)

@@ -12,14 +12,14 @@ sealed class ClipFile
     public readonly SortedDictionary<int, Point> Root = [];
     public readonly List<(string Joint, SortedDictionary<int, Rotation> Keys)> Tracks = [];
     public readonly SortedDictionary<int, Point> Ball = [];
-    public string Plant = "";
+    public string FootPlant = "";
     public readonly List<(string Name, string Value)> Properties = [];
 
     public int Frames => Root.Keys.Last() + 1;
 
     public static ClipFile From(ClipSpec spec, Pose[] poses, IEnumerable<(int Frame, Point Position)> ball)
     {
-        var clip = new ClipFile { Name = spec.Name, Plant = spec.Plant };
+        var clip = new ClipFile { Name = spec.Name, FootPlant = spec.FootPlant };
         int last = poses.Length - 1;
         for (int f = 0; f <= last; f++)
             if (f % 2 == 0 || f == 1 || f >= last - 1) clip.Root[f] = Rounded(poses[f].Root);
@@ -92,7 +92,7 @@ sealed class ClipFile
             foreach (var (frame, p) in Ball) text.Append($",{frame},{FormatMetres(p.X)},{FormatMetres(p.Y)},{FormatMetres(p.Z)}");
             text.Append('\n');
         }
-        if (Plant != "") text.Append("ikclip,").Append(Plant).Append('\n');
+        if (FootPlant != "") text.Append("ikclip,").Append(FootPlant).Append('\n');
         text.Append("<prop>");
         foreach (var (name, value) in Properties) text.Append($"<{name}>{value}</{name}>");
         return text.Append("</prop>\n").ToString();

@@ -4,14 +4,14 @@ namespace Content;
 sealed class ClipGenerator
 {
     public readonly BodyRig Rig;
-    readonly List<Stride> strides, turned;
+    readonly List<Stride> strides, turnedStrides;
     readonly Dictionary<string, KeyPoses> keyPosesByName;
 
     public ClipGenerator(string content)
     {
         Rig = new(ContentFiles.ReadRig(content));
         strides = Stride.Read(Path.Combine(content, "clips", "strides.txt"));
-        turned = Stride.Read(Path.Combine(content, "clips", "turned.txt"));
+        turnedStrides = Stride.Read(Path.Combine(content, "clips", "turned.txt"));
         keyPosesByName = KeyPoseReader.Read(Directory.EnumerateFiles(Path.Combine(content, "clips", "poses"), "*.txt")
             .Order(StringComparer.Ordinal));
     }
@@ -20,18 +20,18 @@ sealed class ClipGenerator
     {
         if (keyPosesByName.GetValueOrDefault(spec.Name) is { IsOverlay: false } keyPoses) return FromKeyPoses(spec, keyPoses);
         RootPath path = PathOf(spec);
-        Pose[] poses = spec.BodyAngle != 0 ? Turned(spec, path) : Running(spec, path);
+        Pose[] poses = spec.BodyAngle != 0 ? MakeTurnedPoses(spec, path) : MakeRunningPoses(spec, path);
         if (spec.Overlay != "")
         {
             if (keyPosesByName.GetValueOrDefault(spec.Overlay) is not { IsOverlay: true } overlayPoses)
                 throw new FormatException($"{spec.Name}: clips/poses has no key poses \"over {spec.Overlay}\"");
-            Point ball = spec.Touch < 0 ? default : Ball(spec, poses).First().Item2 - path.At(spec.Touch);
+            Point ball = spec.Touch < 0 ? default : GetBallKeys(spec, poses).First().Item2 - path.At(spec.Touch);
             var overlay = new AnimationOverlay(Rig, overlayPoses, path, spec.Touch, ball);
             for (int f = 0; f < poses.Length; f++) overlay.Apply(poses[f], f);
         }
         else if (spec.Touch >= 0 || spec.Type is not "movement") throw new FormatException($"{spec.Name} has no key poses");
         FixFacing(spec, poses);
-        return ClipFile.From(spec, poses, Ball(spec, poses));
+        return ClipFile.From(spec, poses, GetBallKeys(spec, poses));
     }
 
     ClipFile FromKeyPoses(ClipSpec spec, KeyPoses keyPoses)
@@ -42,13 +42,13 @@ sealed class ClipGenerator
             f => turn * Ease.SmoothStep(f / 10));
         var player = new KeyPoseAnimator(Rig, keyPoses, path, spec.Touch, (root, speed) => spec.Ball switch
         {
-            "low3" or "low5" => root + AtFoot(spec, speed, 0.16),
+            "low3" or "low5" => root + GetBallAtFoot(spec, speed, 0.16),
             "high" => root + new Point(0, -0.15, 1.6),
-            _ => BallPosition(spec) + (spec.Type == "deflect" ? default : root),
+            _ => ReadBallPosition(spec) + (spec.Type == "deflect" ? default : root),
         });
         Pose[] poses = [.. Enumerable.Range(0, spec.Frames).Select(f => player.At(f))];
         FixFacing(spec, poses);
-        return ClipFile.From(spec, poses, Ball(spec, poses));
+        return ClipFile.From(spec, poses, GetBallKeys(spec, poses));
     }
 
     /// <summary>Computes speed and heading. Clips with a ball keep both until just before the touch, so that the foot meets the
@@ -74,7 +74,7 @@ sealed class ClipGenerator
             spec.HasEarlySpeedChange ? f => Math.Min(Speed(f), spec.EndSpeed) : null);
     }
 
-    Pose[] Running(ClipSpec spec, RootPath path)
+    Pose[] MakeRunningPoses(ClipSpec spec, RootPath path)
     {
         int strides = spec.Frames / 50 + 4;
         double[] left = spec.Left, right = spec.Right;
@@ -85,9 +85,9 @@ sealed class ClipGenerator
         return [.. Enumerable.Range(0, spec.Frames).Select(f => locomotion.At(f))];
     }
 
-    Pose[] Turned(ClipSpec spec, RootPath path)
+    Pose[] MakeTurnedPoses(ClipSpec spec, RootPath path)
     {
-        Stride stride = turned.First(s => s.BodyAngle == Math.Abs(spec.BodyAngle) && s.Speed == spec.StartSpeed);
+        Stride stride = turnedStrides.First(s => s.BodyAngle == Math.Abs(spec.BodyAngle) && s.Speed == spec.StartSpeed);
         return [.. Enumerable.Range(0, spec.Frames).Select(f =>
         {
             var pose = new Pose();
@@ -101,7 +101,7 @@ sealed class ClipGenerator
         })];
     }
 
-    static Point BallPosition(ClipSpec spec)
+    static Point ReadBallPosition(ClipSpec spec)
     {
         string[] f = spec.Ball.Split(',');
         var position = new Point(Wave.ParseNumber(f[0]), Wave.ParseNumber(f[1]), Wave.ParseNumber(f[2]));
@@ -110,10 +110,10 @@ sealed class ClipGenerator
 
     /// <summary>Position of a ball that is played with the foot, relative to the root. The faster the player runs, the further
     /// ahead it is.</summary>
-    static Point AtFoot(ClipSpec spec, double speed, double height) =>
+    static Point GetBallAtFoot(ClipSpec spec, double speed, double height) =>
         new(spec.LeftFoot ? 0.10 : -0.10, spec.HasEarlySpeedChange ? -0.70 : -Math.Min(0.34 + 0.066 * speed, 0.70), height);
 
-    static IEnumerable<(int, Point)> Ball(ClipSpec spec, Pose[] poses)
+    static IEnumerable<(int, Point)> GetBallKeys(ClipSpec spec, Pose[] poses)
     {
         if (spec.Touch < 0) yield break;
         double[] heights = [0.16, 0.55, 1.0, 1.35, 1.65];
@@ -125,14 +125,14 @@ sealed class ClipGenerator
         {
             case "low3" or "low5":
                 for (int i = 0; i < (spec.Ball == "low3" ? 3 : 5); i++)
-                    yield return (touch + i, Root(touch + i) + AtFoot(spec, speed, heights[i]));
+                    yield return (touch + i, Root(touch + i) + GetBallAtFoot(spec, speed, heights[i]));
                 break;
             case "high":
                 yield return (touch, Root(touch) + new Point(0, -0.15, 1.6));
                 yield return (touch + 2, Root(touch + 2) + new Point(0, -0.15, 2.1));
                 break;
             default:
-                Point position = BallPosition(spec);
+                Point position = ReadBallPosition(spec);
                 int keys = spec.Ball.Split(',') is [_, _, _, var count] ? int.Parse(count) : 1;
                 for (int i = 0; i < keys; i++)
                     yield return (touch + i, position + (spec.Type == "deflect" ? default : Root(touch + i)));

@@ -6,7 +6,7 @@ sealed class ClipSpec
     public string Name = "", Type = "";
     public double StartSpeed, EndSpeed, Turn, BodyAngle, StepToBall;
     public int Frames, Steps = 1, Touch = -1;
-    public string Ball = "", Plant = "", Overlay = "";
+    public string Ball = "", FootPlant = "", Overlay = "";
     public double? KickAngle;
     public bool LeftFoot;
     /// <summary>Whether the player reaches his final speed soon after the start, long before the touch.</summary>
@@ -61,7 +61,7 @@ sealed class ClipSpec
             case "ball": Ball = value; break;
             case "body": BodyAngle = Wave.ParseNumber(value); break;
             case "kick": KickAngle = Wave.ParseNumber(value); break;
-            case "plant": Plant = value; break;
+            case "plant": FootPlant = value; break;
             case "over": Overlay = value; break;
             case "step": StepToBall = Wave.ParseNumber(value); break;
             case "early": HasEarlySpeedChange = true; break;

@@ -79,7 +79,7 @@ sealed class MonotoneCurve
 {
     readonly List<double> frames = [], values = [];
 
-    public static MonotoneCurve[] Several(int count) => [.. Enumerable.Range(0, count).Select(_ => new MonotoneCurve())];
+    public static MonotoneCurve[] CreateMany(int count) => [.. Enumerable.Range(0, count).Select(_ => new MonotoneCurve())];
 
     public bool Empty => frames.Count == 0;
     public double FirstFrame => frames[0];

@@ -115,7 +115,7 @@ sealed class KeyPoseAnimator
         return isArm && n.Length < 4 ? [n[0], n.Length > 1 ? n[1] : 0, -15, n.Length > 2 ? n[2] : 0] : [.. n, .. new double[5]];
     }
 
-    static (Rotation Upper, Rotation Bend, Rotation End) Rotations(int limb, Func<int, double> angle)
+    static (Rotation Upper, Rotation Bend, Rotation End) GetRotations(int limb, Func<int, double> angle)
     {
         double side = limb % 2 == 0 ? -1 : 1;
         Rotation upper = Rotation.AboutX(angle(0)) * Rotation.AboutY(side * angle(1)) * Rotation.AboutZ(-side * angle(2));
@@ -128,7 +128,7 @@ sealed class KeyPoseAnimator
 
     static void SetLimb(Pose pose, int limb, Func<int, double> angle)
     {
-        var (upper, bend, end) = Rotations(limb, angle);
+        var (upper, bend, end) = GetRotations(limb, angle);
         Joint first = FirstJoint(limb);
         pose[first] = upper;
         pose[first + 1] = bend;
@@ -138,7 +138,7 @@ sealed class KeyPoseAnimator
     /// <summary>Computes the joint angles at each key of a limb, for pinned ones by inverse kinematics.</summary>
     void Solve(int limb)
     {
-        MonotoneCurve[] tracks = MonotoneCurve.Several(7);
+        MonotoneCurve[] tracks = MonotoneCurve.CreateMany(7);
         foreach (LimbKey key in limbs[limb])
         {
             double[] angles = key.Angles ?? PinnedAngles(limb, key);
@@ -199,9 +199,9 @@ sealed class KeyPoseAnimator
         return pose;
     }
 
-    bool Pinned(int limb, double frame) => Segment(limb, frame) is ({ IsPinned: true }, { IsPinned: true });
+    bool IsPinned(int limb, double frame) => KeysAround(limb, frame) is ({ IsPinned: true }, { IsPinned: true });
 
-    (LimbKey?, LimbKey?) Segment(int limb, double frame)
+    (LimbKey?, LimbKey?) KeysAround(int limb, double frame)
     {
         LimbKey? before = null;
         foreach (LimbKey key in limbs[limb])
@@ -228,7 +228,7 @@ sealed class KeyPoseAnimator
         Part(at[Joint.Neck] + at.RotationOf(Joint.Neck) * new Point(0, -0.01, 0.15), 0.11);
         for (int limb = 0; limb < 4; limb++)
         {
-            if (Pinned(limb, frame)) continue;
+            if (IsPinned(limb, frame)) continue;
             Joint first = FirstJoint(limb);
             Part(at[first], limb < 2 ? 0.08 : 0.1);
             Part(at[first + 1], limb < 2 ? 0.045 : 0.06);
@@ -255,7 +255,7 @@ sealed class KeyPoseAnimator
 
     void PlaceLeg(Pose pose, int limb, double frame)
     {
-        var (a, b) = Segment(limb, frame);
+        var (a, b) = KeysAround(limb, frame);
         if (a == null || b == null) return;
         double progress = a == b ? 0 : (frame - a.Frame) / (b.Frame - a.Frame);
         if (a.IsPinned && b.IsPinned)
@@ -306,7 +306,7 @@ sealed class KeyPoseAnimator
 
     void PlaceArm(Pose pose, int limb, double frame)
     {
-        var (a, b) = Segment(limb, frame);
+        var (a, b) = KeysAround(limb, frame);
         if (a is { IsPinned: true } && b is { IsPinned: true })
             rig.BendArm(pose, limb % 2 == 0,
                 Point.Lerp(a.Target, b.Target, a == b ? 0 : Ease.SmoothStep((frame - a.Frame) / (b.Frame - a.Frame))));

@@ -23,7 +23,7 @@ sealed class Locomotion
         this.path = path;
         AddFootfalls(left, true, leftLandings);
         AddFootfalls(right, false, rightLandings, rightLift);
-        foreach (Footfall fall in left.Concat(right)) plants[fall] = Plant(fall);
+        foreach (Footfall fall in left.Concat(right)) plants[fall] = FindPlant(fall);
     }
 
     void AddFootfalls(List<Footfall> falls, bool left, double[] landings, double? lift = null)
@@ -31,7 +31,7 @@ sealed class Locomotion
         for (int i = 0; i + 1 < landings.Length; i++)
         {
             double land = landings[i], next = landings[i + 1];
-            double leave = land + (next - land) * Contact(path.Speed(land + 0.4 * (next - land))) / Stride.Period;
+            double leave = land + (next - land) * ContactFramesAt(path.Speed(land + 0.4 * (next - land))) / Stride.Period;
             if (lift is { } early && land < early && early < next) leave = Math.Min(leave, early);
             falls.Add(new(left, land, leave, next));
         }
@@ -44,7 +44,7 @@ sealed class Locomotion
         return (gaits[i - 1], gaits[i], Ease.InverseLerp(gaits[i - 1].Speed, gaits[i].Speed, speed));
     }
 
-    double Contact(double speed)
+    double ContactFramesAt(double speed)
     {
         var (slow, fast, blend) = GaitsAt(speed);
         return Ease.Lerp(slow.ContactFrames, fast.ContactFrames, blend);
@@ -117,7 +117,7 @@ sealed class Locomotion
 
     /// <summary>Position and yaw of a planted foot: where the gait has it in the middle of the ground contact, or in the first or
     /// last frame of a clip that cuts the contact off.</summary>
-    (Point, double) Plant(Footfall fall)
+    (Point, double) FindPlant(Footfall fall)
     {
         double middle = (fall.Land + fall.Lift) / 2, last = path.Frames - 1;
         double moment = fall.Land <= 0 && fall.Lift >= 0 ? 0 : fall.Land <= last && fall.Lift >= last ? last : middle;
@@ -126,14 +126,14 @@ sealed class Locomotion
         Rotation foot = at.RotationOf(ankle);
         Point forward = foot * new Point(0, -1, 0);
         double yaw = Math.Atan2(forward.X, -forward.Y) / Ease.Degree;
-        double heel = Heel(foot);
+        double heel = HeelAngle(foot);
         Point pivot = heel > 0 ? BodyRig.Toe : BodyRig.Heel;
         Point ground = at[ankle] + foot * pivot;
         Point spot = ground.Flat - Rotation.AboutZ(yaw) * pivot;
         return (spot.Flat, yaw);
     }
 
-    static double Heel(Rotation foot) => -Math.Asin(Math.Clamp((foot * new Point(0, -1, 0)).Z, -1, 1)) / Ease.Degree;
+    static double HeelAngle(Rotation foot) => -Math.Asin(Math.Clamp((foot * new Point(0, -1, 0)).Z, -1, 1)) / Ease.Degree;
 
     public Pose At(double frame)
     {
@@ -155,7 +155,7 @@ sealed class Locomotion
                 Footfall fall = FootfallAt(left, frame);
                 if (frame > fall.Lift) continue;
                 Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
-                (Point target, _) = Planted(fall, at.RotationOf(ankle));
+                (Point target, _) = GetPlantedFoot(fall, at.RotationOf(ankle));
                 Point hip = at[ankle - 2];
                 double flat = (target - hip).Flat.Length, reach = rig.Thigh + rig.Shin - 0.004;
                 double highest = target.Z + Math.Sqrt(Math.Max(0, reach * reach - flat * flat));
@@ -166,10 +166,10 @@ sealed class Locomotion
         }
     }
 
-    (Point Ankle, Rotation Foot) Planted(Footfall fall, Rotation free)
+    (Point Ankle, Rotation Foot) GetPlantedFoot(Footfall fall, Rotation free)
     {
         (Point spot, double yaw) = plants[fall];
-        return BodyRig.GetStandingFoot(spot, yaw, Math.Clamp(Heel(free), -25, 75));
+        return BodyRig.GetStandingFoot(spot, yaw, Math.Clamp(HeelAngle(free), -25, 75));
     }
 
     void PlaceFoot(Pose pose, bool left, double frame)
@@ -180,7 +180,7 @@ sealed class Locomotion
         Rotation free = at.RotationOf(ankle);
         if (frame <= fall.Lift)
         {
-            (Point stand, Rotation foot) = Planted(fall, free);
+            (Point stand, Rotation foot) = GetPlantedFoot(fall, free);
             rig.BendLeg(pose, left, stand, foot);
             return;
         }
@@ -213,7 +213,7 @@ sealed class Locomotion
         LowerHips(pose, frame);
         WorldPose at = rig.ToWorld(pose);
         Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
-        (Point stand, Rotation foot) = Planted(fall, at.RotationOf(ankle));
+        (Point stand, Rotation foot) = GetPlantedFoot(fall, at.RotationOf(ankle));
         return (stand - at[ankle], foot * at.RotationOf(ankle).Inverse);
     }
 

@@ -29,11 +29,11 @@ sealed class Pose
     public Pose Mirrored()
     {
         var mirrored = new Pose { Root = new(-Root.X, Root.Y, Root.Z) };
-        for (int i = 0; i < Joints; i++) mirrored.Rotations[(int)Other((Joint)i)] = Rotations[i].Mirrored;
+        for (int i = 0; i < Joints; i++) mirrored.Rotations[(int)Opposite((Joint)i)] = Rotations[i].Mirrored;
         return mirrored;
     }
 
-    public static Joint Other(Joint joint) =>
+    public static Joint Opposite(Joint joint) =>
         joint >= Joint.RightShoulder ? joint - 5 : joint >= Joint.LeftShoulder ? joint + 5 : joint;
 
     public static Pose Lerp(Pose a, Pose b, double t)

@@ -14,10 +14,10 @@ sealed class Stride
     Wave[]? neck;
     Wave elbow = new("0");
     PeriodicCurve? heights;
-    readonly PeriodicCurve[] left = Loops(6), right = Loops(6);
+    readonly PeriodicCurve[] left = CreateCurves(6), right = CreateCurves(6);
     bool hasBothLegs;
 
-    static PeriodicCurve[] Loops(int n) => [.. Enumerable.Range(0, n).Select(_ => new PeriodicCurve(Period))];
+    static PeriodicCurve[] CreateCurves(int n) => [.. Enumerable.Range(0, n).Select(_ => new PeriodicCurve(Period))];
 
     public static List<Stride> Read(string path)
     {

@@ -7,9 +7,10 @@ sealed class TrunkMotion
     readonly RootPath path;
     readonly int frames;
     /// <summary>Offset from the path, and height, in metres.</summary>
-    readonly MonotoneCurve[] root = MonotoneCurve.Several(3);
+    readonly MonotoneCurve[] root = MonotoneCurve.CreateMany(3);
     /// <summary>Angles about the three axes in degrees.</summary>
-    readonly MonotoneCurve[] body = MonotoneCurve.Several(3), middle = MonotoneCurve.Several(3), neck = MonotoneCurve.Several(3);
+    readonly MonotoneCurve[] body = MonotoneCurve.CreateMany(3), middle = MonotoneCurve.CreateMany(3),
+        neck = MonotoneCurve.CreateMany(3);
     readonly MonotoneCurve hipTurn = new();
     /// <summary>Keys in which the body lies on the ground. Their height depends on the limbs.</summary>
     public readonly SortedSet<int> LyingFrames = [];

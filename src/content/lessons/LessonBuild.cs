@@ -129,7 +129,7 @@ static class LessonBuild
             + int.Parse(clock[1], CultureInfo.InvariantCulture);
         int holder = int.Parse(Read("Holder"), CultureInfo.InvariantCulture);
         bool opponentsHold = (string?)element.Attribute("Theirs") == "1";
-        (double X, double Y) ball = Point(Read("Ball"));
+        (double X, double Y) ball = ParsePoint(Read("Ball"));
         // Teams change ends at half-time, but scenes are always written towards the goal that the user attacks.
         double scale = clockSeconds < 45 * 60 ? metre : -metre;
         List<FixVector3> positions = [];
@@ -137,7 +137,7 @@ static class LessonBuild
         {
             var named = Read(side == 0 ? "Own" : "Other").Split(' ', StringSplitOptions.RemoveEmptyEntries)
                 .Select(entry => entry.Split(':')).ToDictionary(entry => int.Parse(entry[0], CultureInfo.InvariantCulture),
-                    entry => Point(entry[1]));
+                    entry => ParsePoint(entry[1]));
             List<int> numbers = side == 0 ? match.Player_1P : match.Player_2P;
             if (named.Keys.Except(numbers).ToArray() is [var missing, ..])
                 throw new FormatException($"{scene} positions player {missing}, who is not in the match");
@@ -161,7 +161,7 @@ static class LessonBuild
         };
     }
 
-    static (double X, double Y) Point(string text) => text.Split(',') is [var x, var y]
+    static (double X, double Y) ParsePoint(string text) => text.Split(',') is [var x, var y]
         ? (double.Parse(x, CultureInfo.InvariantCulture), double.Parse(y, CultureInfo.InvariantCulture))
         : throw new FormatException($"\"{text}\" is not a position");
 

@@ -45,11 +45,11 @@ sealed class Footballer
         Save(cloth.Close, inMenus + "_shirt", true);
         Save(skin.Close, inMenus + "_body", false);
         Save(closeHands, inMenus + (shape.IsKeeper ? "_glove" : "_hand"), shape.IsKeeper);
-        WritePrint("label", Crest);
+        WritePrint("label", CrestPrint);
         if (shape.HasCoat) return;
-        WritePrint("number", Number);
-        WritePrint("name", Name);
-        WritePrint("leader", Band);
+        WritePrint("number", NumberPrint);
+        WritePrint("name", NamePrint);
+        WritePrint("leader", Armband);
 
         void WritePrint(string suffix, Func<Surface, Mesh> print)
         {
@@ -141,9 +141,9 @@ sealed class Footballer
     }
 
     // Prints are pieces of the shirt itself, slightly in front of it, so that they deform with it.
-    Mesh Number(Surface cloth) => Print(cloth, KitMap.Back, -0.13f, 1.34f, 0.13f, 1.08f);
-    Mesh Name(Surface cloth) => Print(cloth, KitMap.Back, -0.16f, 1.405f, 0.16f, 1.345f);
-    Mesh Crest(Surface cloth) => Print(cloth, KitMap.Front, 0.045f, 1.375f, 0.105f, 1.305f);
+    Mesh NumberPrint(Surface cloth) => Print(cloth, KitMap.Back, -0.13f, 1.34f, 0.13f, 1.08f);
+    Mesh NamePrint(Surface cloth) => Print(cloth, KitMap.Back, -0.16f, 1.405f, 0.16f, 1.345f);
+    Mesh CrestPrint(Surface cloth) => Print(cloth, KitMap.Front, 0.045f, 1.375f, 0.105f, 1.305f);
 
     Mesh Print(Surface cloth, int region, float x0, float y0, float x1, float y1)
     {
@@ -151,22 +151,22 @@ sealed class Footballer
         Surface part = cloth.Copy();
         part.Triangles.RemoveAll(triangle => triangle.Region != region);
         part = part.Within(p => p.X * side - x0, p => x1 - p.X * side, p => y0 - p.Y, p => p.Y - y1);
-        return Make(part, shape.Shirt, true, 0.0025f, (_, p) => new((p.X * side - x0) / (x1 - x0), (p.Y - y0) / (y1 - y0)));
+        return MakeMesh(part, shape.Shirt, true, 0.0025f, (_, p) => new((p.X * side - x0) / (x1 - x0), (p.Y - y0) / (y1 - y0)));
     }
 
     /// <summary>The captain's armband on the left sleeve.</summary>
-    Mesh Band(Surface cloth)
+    Mesh Armband(Surface cloth)
     {
         // Any higher, the armpit would distort it when the arm is raised.
         const float top = -0.13f;
         Surface part = cloth.Copy();
         part.Triangles.RemoveAll(triangle => triangle.Region != KitMap.Sleeve || cloth.Points[triangle.A].X < 0);
         part = part.Within(p => top - rig.ToBone(Shoulder, p).Y, p => rig.ToBone(Shoulder, p).Y - top + 0.05f);
-        return Make(part, shape.Shirt, true, 0.003f,
+        return MakeMesh(part, shape.Shirt, true, 0.003f,
             (_, p) => new(0.5f + rig.ToBone(Shoulder, p).Z * 4, (top - rig.ToBone(Shoulder, p).Y) / 0.05f));
     }
 
-    void Save(Surface surface, string file, bool cloth) => MeshBuilder.Write(Make(surface, null, cloth, 0, Uv), file);
+    void Save(Surface surface, string file, bool cloth) => MeshBuilder.Write(MakeMesh(surface, null, cloth, 0, Uv), file);
 
     Vector2 Uv(int region, Vector p)
     {
@@ -192,7 +192,7 @@ sealed class Footballer
         }
     }
 
-    Mesh Make(Surface surface, Solid? solid, bool cloth, float offset, Func<int, Vector, Vector2> uv)
+    Mesh MakeMesh(Surface surface, Solid? solid, bool cloth, float offset, Func<int, Vector, Vector2> uv)
     {
         MeshBuilder mesh = new();
         List<((byte, byte, byte, byte), Vector4)> bones = [];

@@ -14,7 +14,7 @@ sealed class Head
     /// <summary>Tag by which the game recognises the person: "grey", "woman", "boy" or none.</summary>
     readonly string tag;
     readonly Skeleton rig;
-    readonly Solid skull, ears, face, hair, both;
+    readonly Solid skull, ears, face, hair, faceAndHair;
     /// <summary>Height of the hairline at the back of the neck and on the forehead.</summary>
     readonly float nape, forehead;
     readonly float width;
@@ -51,12 +51,12 @@ sealed class Head
         coversEars = line[5] == "bob";
         ears = coversEars ? _ => 1 : Ears();
         face = Features(N(3), N(4), traits);
-        (nape, forehead) = Edges(line[5]);
+        (nape, forehead) = HairEdges(line[5]);
         forehead += traits.Forehead;
         Solid? cut = HairStyle(line[5]);
         hair = cut ?? (_ => 1);
         HasHair = cut != null;
-        both = HasHair ? SmoothUnion(0.004f, face, hair) : face;
+        faceAndHair = HasHair ? SmoothUnion(0.004f, face, hair) : face;
     }
 
     static Solid Pair(Solid left) => Mirrored(left, 0.006f);
@@ -95,7 +95,7 @@ sealed class Head
             Ellipsoid(ear + new Vector(0.009f, 0.003f, -0.002f), new(0.008f, 0.019f, 0.0105f), turn), 0.005f));
     }
 
-    static (float Nape, float Forehead) Edges(string style) => style switch
+    static (float Nape, float Forehead) HairEdges(string style) => style switch
     {
         "crop" => (1.618f, 1.73f),
         "curls" => (1.612f, 1.73f),
@@ -193,7 +193,7 @@ sealed class Head
         {
             Surface all = MeshSimplifier.Simplify(skin, faces, Care);
             all.Add(MeshSimplifier.Simplify(locks, hairs, Care));
-            MeshBuilder.Write(Make(all), Path.Combine(folder, Name + ending));
+            MeshBuilder.Write(MakeMesh(all), Path.Combine(folder, Name + ending));
         }
     }
 
@@ -226,7 +226,7 @@ sealed class Head
         return HasHair && ears(p) > onEar && !(coversEars && p.Z > 0) ? (HairLine(p) + hidden) / length : 1;
     }
 
-    Mesh Make(Surface surface)
+    Mesh MakeMesh(Surface surface)
     {
         MeshBuilder mesh = new();
         Vector[] smooth = surface.VertexNormals();
@@ -237,7 +237,7 @@ sealed class Head
                 : FaceTexture.Fade(Round(p), region == rootsPart ? MathF.Max(0.02f, HairFade(p)) : 1);
             float closed = 0;
             for (int i = 1; i <= 3; i++)
-                closed += MathF.Max(0, 0.012f * i - both(p + normal * (0.012f * i))) / (0.012f * i);
+                closed += MathF.Max(0, 0.012f * i - faceAndHair(p + normal * (0.012f * i))) / (0.012f * i);
             // The jaw shades the throat.
             float under = MathF.Max(SmoothStep(1.595f, 1.525f, p.Y) * 0.35f,
                 SmoothStep(1.6f, 1.575f, p.Y) * SmoothStep(-0.15f, -0.75f, normal.Y) * 0.4f);

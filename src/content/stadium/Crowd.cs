@@ -71,15 +71,15 @@ sealed class Crowd
     }
 
     /// <summary>Adds a flag that is waved: white at the pole, then in the club's colour. Its texture is a piece of a spectator's
-    /// shirt.</summary>
-    static void AddFlag(MeshBuilder to, Vector2 at, float y, Vector2 along, float who, float side, float light, int folds)
+    /// shirt. `variation`: a random number from 0 to 1, so that no two flags swing alike.</summary>
+    static void AddFlag(MeshBuilder to, Vector2 at, float y, Vector2 along, float variation, float team, float light, int folds)
     {
         const float width = 1.45f, white = 0.5f, height = 0.95f, pole = 0.035f;
         float low = y + 1.95f;
-        Piece(-pole, 0, side, low - 0.8f, 0.35f);
-        Piece(0, white, side, low, 1.15f);
+        Piece(-pole, 0, team, low - 0.8f, 0.35f);
+        Piece(0, white, team, low, 1.15f);
         for (int i = 0; i < folds; i++)
-            Piece(white + (width - white) * i / folds, white + (width - white) * (i + 1) / folds, side + inClubColors, low,
+            Piece(white + (width - white) * i / folds, white + (width - white) * (i + 1) / folds, team + inClubColors, low,
                 1.15f);
 
         void Piece(float from, float end, float colours, float bottom, float bright)
@@ -87,10 +87,10 @@ sealed class Crowd
             // The flag swings more the further it is from the pole.
             static float Swing(float x) => 4 + 2 * MathF.Max(0, x);
             Vector4 tint = new(Vector3.One * 0.9f, light * bright);
-            int first = to.AddPoint(Up(at + along * end, bottom), new(who, colours, Swing(end)), CrowdAtlas.Cloth, tint);
-            to.AddPoint(Up(at + along * end, low + height), new(who, colours, Swing(end)), CrowdAtlas.Cloth, tint);
-            to.AddPoint(Up(at + along * from, low + height), new(who, colours, Swing(from)), CrowdAtlas.Cloth, tint);
-            to.AddPoint(Up(at + along * from, bottom), new(who, colours, Swing(from)), CrowdAtlas.Cloth, tint);
+            int first = to.AddPoint(Up(at + along * end, bottom), new(variation, colours, Swing(end)), CrowdAtlas.Cloth, tint);
+            to.AddPoint(Up(at + along * end, low + height), new(variation, colours, Swing(end)), CrowdAtlas.Cloth, tint);
+            to.AddPoint(Up(at + along * from, low + height), new(variation, colours, Swing(from)), CrowdAtlas.Cloth, tint);
+            to.AddPoint(Up(at + along * from, bottom), new(variation, colours, Swing(from)), CrowdAtlas.Cloth, tint);
             to.AddTriangle(first, first + 2, first + 1);
             to.AddTriangle(first, first + 3, first + 2);
         }
@@ -104,28 +104,28 @@ sealed class Crowd
         float light, bool mayWave)
     {
         count++;
-        float who = random.NextSingle(), side = guests ? away : home;
+        float variation = random.NextSingle(), team = guests ? away : home;
         bool colours = random.NextSingle() < (guests ? 0.78f : 0.5f);
         if (colours && random.Next(110) == 0 && mayWave)
         {
-            AddFlag(to.Near, at - outside * 0.1f, y, along, who, side, light, 4);
-            AddFlag(to.Far, at - outside * 0.1f, y, along, who, side, light, 1);
+            AddFlag(to.Near, at - outside * 0.1f, y, along, variation, team, light, 4);
+            AddFlag(to.Far, at - outside * 0.1f, y, along, variation, team, light, 1);
         }
         float low = y + CrowdAtlas.Floor, high = low + 0.95f + 0.1f * random.NextSingle(), width = 1f / CrowdAtlas.Count,
             u = random.Next(CrowdAtlas.Count) * width;
         Vector4 tint = new(RandomClothes(), light * (0.9f + 0.2f * random.NextSingle()));
-        if (colours) side += inClubColors;
+        if (colours) team += inClubColors;
         // Half of the sprites are mirrored, which doubles the variety.
         (float, float) uRange = random.Next(2) == 0 ? (u, u + width) : (u + width, u);
-        AddSprite(to.Near, at, (low, high), 0, (who, side), CrowdAtlas.SpriteWidth / 2, uRange, (tint, tint));
+        AddSprite(to.Near, at, (low, high), 0, (variation, team), CrowdAtlas.SpriteWidth / 2, uRange, (tint, tint));
     }
 
     /// <summary>Adds a quad that the shader turns to the camera. All of its corners are in the middle; the texture coordinates
     /// say how far to the side they belong.</summary>
-    static void AddSprite(MeshBuilder to, Vector2 middle, (float Low, float High) y, float hidden, (float Who, float Side) fan,
-        float half, (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
+    static void AddSprite(MeshBuilder to, Vector2 middle, (float Low, float High) y, float hidden,
+        (float Variation, float Team) fan, float half, (float Left, float Right) u, (Vector4 Left, Vector4 Right) tint)
     {
-        Vector3 low = new(fan.Who, fan.Side, hidden), high = new(fan.Who, fan.Side, 1);
+        Vector3 low = new(fan.Variation, fan.Team, hidden), high = new(fan.Variation, fan.Team, 1);
         int first = to.AddPoint(Up(middle, y.Low), low, new(u.Right, half), tint.Right);
         to.AddPoint(Up(middle, y.High), high, new(u.Right, half), tint.Right);
         to.AddPoint(Up(middle, y.High), high, new(u.Left, -half), tint.Left);
@@ -148,11 +148,11 @@ sealed class Crowd
     /// covers, in metres.</summary>
     void AddNeighbours(MeshBuilder to, Vector2 middle, float y, int seats, bool guests, float light, float hidden)
     {
-        float low = y + CrowdAtlas.Floor, side = shared + (guests ? away : home),
+        float low = y + CrowdAtlas.Floor, team = shared + (guests ? away : home),
             u = (float)random.Next(CrowdAtlas.PeoplePerRow) / CrowdAtlas.PeoplePerRow;
-        if (guests && random.Next(2) == 0) side += inClubColors;
+        if (guests && random.Next(2) == 0) team += inClubColors;
         // The colour of the clothes changes gradually from left to right.
-        AddSprite(to, middle, (low + hidden, low + 1), hidden, (random.NextSingle(), side), seats * CrowdAtlas.SeatWidth / 2,
+        AddSprite(to, middle, (low + hidden, low + 1), hidden, (random.NextSingle(), team), seats * CrowdAtlas.SeatWidth / 2,
             (u, u + (float)seats / CrowdAtlas.PeoplePerRow), (new(RandomClothes(), light), new(RandomClothes(), light)));
     }
 }

@@ -21,9 +21,9 @@ static class Trophy
     public static void Write(string folder)
     {
         MeshBuilder mesh = new();
-        Revolve(mesh, foot, false, _ => wood);
-        Revolve(mesh, Smooth(cup), true, Shine);
-        foreach (int side in (int[])[-1, 1]) Handle(mesh, Smooth(handle), side);
+        AddRevolved(mesh, foot, false, _ => wood);
+        AddRevolved(mesh, Smooth(cup), true, GetGoldColour);
+        foreach (int side in (int[])[-1, 1]) AddHandle(mesh, Smooth(handle), side);
         mesh.Write(Path.Combine(folder, "trophy"));
     }
 
@@ -46,7 +46,7 @@ static class Trophy
     }
 
     /// <summary>Rotates an outline around the vertical axis. `isSmooth`: without visible edges between the heights.</summary>
-    static void Revolve(MeshBuilder mesh, (float Half, float High)[] shape, bool isSmooth, Func<Vector3, Vector4> colour)
+    static void AddRevolved(MeshBuilder mesh, (float Half, float High)[] shape, bool isSmooth, Func<Vector3, Vector4> colour)
     {
         Vector2 Outward(int from, int to)
         {
@@ -77,7 +77,7 @@ static class Trophy
     }
 
     /// <summary>Adds a curved handle, thickest in the middle.</summary>
-    static void Handle(MeshBuilder mesh, (float Half, float High)[] bow, int side)
+    static void AddHandle(MeshBuilder mesh, (float Half, float High)[] bow, int side)
     {
         const int sides = 12;
         for (int i = 0; i < bow.Length; i++)
@@ -90,7 +90,7 @@ static class Trophy
                 (float sin, float cos) = MathF.SinCos(part * MathF.Tau / sides * side);
                 Vector3 normal = across * cos + Vector3.UnitZ * sin;
                 int at = mesh.AddPoint(new Vector3(side * bow[i].Half, bow[i].High, 0) + normal * thick, normal, new(0, 1),
-                    Shine(normal));
+                    GetGoldColour(normal));
                 if (part == 0 || i == 0) continue;
                 int before = at - sides - 1;
                 mesh.AddTriangle(before - 1, at - 1, at);
@@ -100,7 +100,7 @@ static class Trophy
     }
 
     /// <summary>Returns the colour of polished gold, which reflects two lamps, the sky above, and the dark stands.</summary>
-    static Vector4 Shine(Vector3 normal)
+    static Vector4 GetGoldColour(Vector3 normal)
     {
         Vector3 reflection = Vector3.Reflect(Vector3.UnitZ, normal);
         float angle = MathF.Atan2(reflection.X, -reflection.Z);

@@ -5,7 +5,7 @@ namespace Content;
 /// <summary>Checks that formations and squads can be played.</summary>
 static class SquadCheck
 {
-    public static FormationEntry[]? Formation(Config.Table table, string location, string text, Faults faults)
+    public static FormationEntry[]? ReadFormation(Config.Table table, string location, string text, Faults faults)
     {
         if (Try(() => Simulation.Formation.Parse(table, text), location, faults) is not { } formation) return null;
         faults.Expect(formation.Length == TeamData.SlotCount, $"{location}: {formation.Length} slots for eleven players");
@@ -17,7 +17,8 @@ static class SquadCheck
         return formation;
     }
 
-    public static Squad? Squad(Config.Table table, string location, string text, List<FormationEntry[]> formations, Faults faults)
+    public static Squad? ReadSquad(Config.Table table, string location, string text, List<FormationEntry[]> formations,
+        Faults faults)
     {
         if (Try(() => Simulation.Squad.Parse(text), location, faults) is not { } squad) return null;
         int before = faults.All.Count;
@@ -28,7 +29,7 @@ static class SquadCheck
             faults.Expect(squad.Shirts.Length >= 3, $"{location}: a squad needs at least three shirts");
             foreach (int shirt in squad.Shirts)
                 faults.Expect(table.TeamShirt.Exists(row => row.ID == shirt), $"{location}: there is no shirt {shirt}");
-            foreach (SquadPlayer player in squad.Players) Player(table, $"{location}, {player.Name}", player, faults);
+            foreach (SquadPlayer player in squad.Players) CheckPlayer(table, $"{location}, {player.Name}", player, faults);
             foreach (var duplicates in squad.Players.GroupBy(player => player.No).Where(group => group.Count() > 1))
                 faults.Add($"{location}: {string.Join(" and ", duplicates.Select(player => player.Name))} "
                     + $"wear number {duplicates.Key}");
@@ -39,7 +40,7 @@ static class SquadCheck
         return squad;
     }
 
-    static void Player(Config.Table table, string location, SquadPlayer player, Faults faults)
+    static void CheckPlayer(Config.Table table, string location, SquadPlayer player, Faults faults)
     {
         faults.Expect(player.No is >= 1 and <= 99, $"{location}: the shirt number is not between 1 and 99");
         faults.Expect(player.Skill == 0 || table.PlayerSkillList.Exists(row => row.ID == player.Skill),

@@ -31,12 +31,12 @@ static class TableBuild
         SkillCheck.Check(table, skills, faults);
         List<FormationEntry[]> slots = [];
         foreach ((string name, string text) in formations)
-            if (SquadCheck.Formation(table, $"formations/{name}", text, faults) is { } formation) slots.Add(formation);
+            if (SquadCheck.ReadFormation(table, $"formations/{name}", text, faults) is { } formation) slots.Add(formation);
         faults.ThrowIfAny();
         Dictionary<int, string> players = [], clubs = [];
         foreach ((string name, string text) in squads)
         {
-            if (SquadCheck.Squad(table, $"squads/{name}", text, slots, faults) is not { } squad) continue;
+            if (SquadCheck.ReadSquad(table, $"squads/{name}", text, slots, faults) is not { } squad) continue;
             faults.Expect(clubs.TryAdd(squad.Club, name),
                 $"squads/{name}: squads/{clubs[squad.Club]} already belongs to club {squad.Club}; "
                 + "add a row to tables/Club for a new club");

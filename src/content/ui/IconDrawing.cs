@@ -13,7 +13,7 @@ sealed class IconDrawing : IDisposable
     IconDrawing(string[] words)
     {
         name = words[0];
-        float[] size = Size(words[1]), drawing = Size(words[2]);
+        float[] size = ParseSize(words[1]), drawing = ParseSize(words[2]);
         bitmap = new((int)size[0], (int)size[1], SKColorType.Rgba8888, SKAlphaType.Premul);
         canvas = new(bitmap);
         canvas.Clear(SKColors.Transparent);
@@ -56,7 +56,7 @@ sealed class IconDrawing : IDisposable
         }
         int pathStart = words[0] == "fill" ? 2 : 3;
         using SKPaint paint = new() { IsAntialias = true, Color = ParseColor(words[1]) };
-        float width = pathStart == 3 ? Number(words[2]) : 0;
+        float width = pathStart == 3 ? ParseNumber(words[2]) : 0;
         if (words[0] == "line")
             (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.Stroke, width, SKStrokeJoin.Round);
         if (words[0] == "blur") paint.MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, width);
@@ -71,7 +71,7 @@ sealed class IconDrawing : IDisposable
         using SKPaint paint = new()
         {
             Shader = SKShader.CreateLinearGradient(default, new(bitmap.Width, 0), [.. stops.Select(stop => ParseColor(stop[1]))],
-                [.. stops.Select(stop => Number(stop[0]))], SKShaderTileMode.Clamp),
+                [.. stops.Select(stop => ParseNumber(stop[0]))], SKShaderTileMode.Clamp),
         };
         canvas.DrawPaint(paint);
     }
@@ -89,8 +89,8 @@ sealed class IconDrawing : IDisposable
         bitmap.Dispose();
     }
 
-    static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
-    static float[] Size(string text) => [.. text.Split('x').Select(Number)];
+    static float ParseNumber(string text) => float.Parse(text, CultureInfo.InvariantCulture);
+    static float[] ParseSize(string text) => [.. text.Split('x').Select(ParseNumber)];
 
     // Alpha comes last, as in layouts.
     static SKColor ParseColor(string text) => SKColor.Parse(text.Length == 9 ? "#" + text[7..] + text[1..7] : text);

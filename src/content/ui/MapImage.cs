@@ -7,7 +7,7 @@ namespace Content;
 static class MapImage
 {
     const int width = 1400, height = 1160, corners = 240;
-    static readonly double[] bays = Bays();
+    static readonly double[] bays = CreateBays();
 
     /// <summary>Position of the map's camera, relative to the middle of the land. Deeper layers shrink towards the point below
     /// it.</summary>
@@ -68,7 +68,7 @@ static class MapImage
         canvas.DrawPath(CoastOutline(1), edge);
     }
 
-    static double[] Bays()
+    static double[] CreateBays()
     {
         long seed = 7;
         return [.. Enumerable.Range(0, 9).Select(_ => (seed = seed * 16807 % 2147483647) / 2147483647.0 * 6.28)];

@@ -126,7 +126,7 @@ sealed class PropertyAccessor
         if (Nullable.GetUnderlyingType(type) is { } bare) type = bare;
         if (type == typeof(string))
             return text.Length > 1 && text[0] == '@' ? Text.Translate?.Invoke(text[1..]) ?? text[1..] : text;
-        if (type == typeof(float)) return Number(text);
+        if (type == typeof(float)) return ParseNumber(text);
         if (type == typeof(int)) return int.Parse(text, CultureInfo.InvariantCulture);
         if (type == typeof(double)) return double.Parse(text, CultureInfo.InvariantCulture);
         if (type == typeof(bool)) return bool.Parse(text);
@@ -135,7 +135,7 @@ sealed class PropertyAccessor
         if (type == typeof(Quaternion)) return Maths.FromAngles((Vector3)Parse(typeof(Vector3), text, at)!);
         if (type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Vector4))
         {
-            float[] numbers = [.. text.Split(',').Select(Number)];
+            float[] numbers = [.. text.Split(',').Select(ParseNumber)];
             // A single number sets all parts: scale=2. Missing ones are 0.
             if (numbers.Length == 1 && type != typeof(Vector4)) numbers = [numbers[0], numbers[0], numbers[0]];
             Array.Resize(ref numbers, 4);
@@ -144,7 +144,7 @@ sealed class PropertyAccessor
             return new Vector4(numbers);
         }
         if (type == typeof(System.Drawing.RectangleF))
-            return text.Split(',').Select(Number).ToArray() is [var x, var y, var width, var height]
+            return text.Split(',').Select(ParseNumber).ToArray() is [var x, var y, var width, var height]
                 ? new System.Drawing.RectangleF(x, y, width, height) : throw new FormatException();
         if (type == typeof(Texture) || type == typeof(Mesh) || type == typeof(Sound)) return Assets.Load(type, text);
         if (type == typeof(Font)) return Font.Of(text);
@@ -164,7 +164,7 @@ sealed class PropertyAccessor
         throw new FormatException();
     }
 
-    static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
+    static float ParseNumber(string text) => float.Parse(text, CultureInfo.InvariantCulture);
 
     static object? LogMissing(Node at, string text)
     {

@@ -203,7 +203,7 @@ static unsafe class Batches
 
         Mesh mesh = item.Mesh;
         if (mesh.Gpu?.ContextId != Gl.ContextId) mesh.Gpu = new();
-        if (mesh.Gpu.Version != mesh.Version) mesh.Gpu.Fill(mesh);
+        if (mesh.Gpu.Version != mesh.Version) mesh.Gpu.Upload(mesh);
         mesh.Gpu.Bind();
         int from = item.Part < 0 ? 0 : mesh.PartStarts[item.Part];
         int to = item.Part < 0 || item.Part + 1 >= mesh.PartStarts.Length ? mesh.Gpu.Count : mesh.PartStarts[item.Part + 1];

@@ -11,7 +11,7 @@ sealed unsafe class GpuMesh
     readonly List<(uint Slot, Vector4 Value)> constantAttributes = [];
     readonly uint vertexBuffer = Gl.New(Gl.GenBuffers), indexBuffer = Gl.New(Gl.GenBuffers);
 
-    internal void Fill(Mesh mesh)
+    internal void Upload(Mesh mesh)
     {
         Version = mesh.Version;
         Count = mesh.Triangles.Length;

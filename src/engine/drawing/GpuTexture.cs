@@ -57,7 +57,7 @@ sealed unsafe class GpuTexture
         ReleaseBuffers();
     }
 
-    internal static void Free(uint color, uint depth, int contextId)
+    internal static void ReleaseRenderbuffers(uint color, uint depth, int contextId)
     {
         Gl.Release(GlObjectKind.Renderbuffer, color, contextId);
         Gl.Release(GlObjectKind.Renderbuffer, depth, contextId);
@@ -67,7 +67,7 @@ sealed unsafe class GpuTexture
     {
         Gl.Release(GlObjectKind.Framebuffer, Framebuffer, ContextId);
         Gl.Release(GlObjectKind.Framebuffer, resolveFramebuffer, ContextId);
-        Free(Color, Depth, ContextId);
+        ReleaseRenderbuffers(Color, Depth, ContextId);
         Framebuffer = resolveFramebuffer = Depth = Color = 0;
     }
 
@@ -92,16 +92,16 @@ sealed unsafe class GpuTexture
         Gl.BlitFramebuffer(0, 0, Width, Height, 0, 0, Width, Height, Gl.ColorBit, Gl.Nearest);
     }
 
-    ~GpuTexture() => Free();
+    ~GpuTexture() => ReleaseAll();
 
     /// <summary>Frees the memory now instead of on finalisation.</summary>
     internal void Release()
     {
         GC.SuppressFinalize(this);
-        Free();
+        ReleaseAll();
     }
 
-    void Free()
+    void ReleaseAll()
     {
         Gl.Release(GlObjectKind.Texture, Id, ContextId);
         ReleaseBuffers();

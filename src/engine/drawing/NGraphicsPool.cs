@@ -39,7 +39,7 @@ public static class NGraphicsPool
 
     static void Free(int index)
     {
-        GpuTexture.Free(idle[index].Color, idle[index].Depth, idle[index].ContextId);
+        GpuTexture.ReleaseRenderbuffers(idle[index].Color, idle[index].Depth, idle[index].ContextId);
         idle.RemoveAt(index);
     }
 }

@@ -99,7 +99,7 @@ static unsafe class Renderer
         Gl.Viewport(Window.Left, Window.Bottom, App.Width, App.Height);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
-        QuadBatch.Show(image, part);
+        QuadBatch.DrawTarget(image, part);
     }
 
     /// <summary>Draws the backdrop or the sky where nothing else is.</summary>
@@ -185,7 +185,7 @@ static unsafe class Renderer
     }
 
     /// <summary>Saves the window's last frame, before it is presented.</summary>
-    internal static void Save(string file)
+    internal static void SaveFrame(string file)
     {
         int width = Window.Width, height = Window.Height;
         Texture image = new(width, height);

@@ -189,7 +189,7 @@ public sealed class Texture
 
     /// <summary>Frees everything on the GPU except for the image. For render targets that no camera will use for a
     /// while.</summary>
-    public void FinishRendering() => gpu?.RecycleBuffers();
+    public void RecycleBuffers() => gpu?.RecycleBuffers();
 
     /// <summary>Hides a render target until a camera has rendered it again.</summary>
     public void HideUntilRendered() => isHidden = true;

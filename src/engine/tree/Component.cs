@@ -26,7 +26,7 @@ public abstract class Component
         set
         {
             enabled = value;
-            Refresh();
+            UpdateRunning();
         }
     }
 
@@ -59,7 +59,7 @@ public abstract class Component
     {
         if (!IsAlive) return;
         IsAlive = false;
-        Refresh();
+        UpdateRunning();
         StopAll();
         Cancel();
         Tween.StopAll(this);
@@ -76,10 +76,10 @@ public abstract class Component
         Guard(OnCreate);
         if (!IsAlive) return;
         ComponentUpdates.Add(this);
-        Refresh();
+        UpdateRunning();
     }
 
-    internal void Refresh()
+    internal void UpdateRunning()
     {
         bool shouldRun = IsAlive && created && enabled && Node.ActiveInTree;
         if (shouldRun == running) return;

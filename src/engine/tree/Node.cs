@@ -62,7 +62,7 @@ public sealed class Node
         {
             if (active == value) return;
             active = value;
-            Refresh();
+            UpdateActive();
         }
     }
 
@@ -155,7 +155,7 @@ public sealed class Node
         }
         InvalidateWorld();
         foreach (Component component in All<Component>()) component.OnParentChanged();
-        Refresh();
+        UpdateActive();
         static float GetRowLength(in Matrix4x4 m, int i) => new Vector3(m[i, 0], m[i, 1], m[i, 2]).Length();
     }
 
@@ -279,13 +279,13 @@ public sealed class Node
         foreach (Node child in children) child.InvalidateWorld();
     }
 
-    void Refresh()
+    void UpdateActive()
     {
         bool isActive = IsAlive && active && (parent?.ActiveInTree ?? true);
         if (isActive == ActiveInTree) return;
         ActiveInTree = isActive;
-        ForEachCopied(components, static component => component.Refresh());
-        ForEachCopied(children, static child => child.Refresh());
+        ForEachCopied(components, static component => component.UpdateRunning());
+        ForEachCopied(children, static child => child.UpdateActive());
     }
 
     /// <summary>Iterates over a copy, as the callbacks may change the list. The copy is pooled: in a match players and effects

@@ -147,7 +147,7 @@ public static class Focus
         if (to == null) return;
         for (Node? at = to.Node; at?.Parent != null; at = at.Parent)
             if (at.Parent.Find<ListView>() is { } list) list.OnRowFocused(at.Find<Widget>());
-        if (FindScrollArea(to) is { } area) PointerEvents.Show(area, to);
+        if (FindScrollArea(to) is { } area) PointerEvents.ScrollIntoView(area, to);
         PointerEvents.Invoke(to, to.Entered, "entered");
     }
 

@@ -78,7 +78,7 @@ static class PointerEvents
     }
 
     /// <summary>Scrolls until the whole widget is visible.</summary>
-    internal static void Show(Widget area, Widget inside)
+    internal static void ScrollIntoView(Widget area, Widget inside)
     {
         Vector2 scale = new(Canvas.PixelScale);
         Vector2 from = (inside.ToScreen(default) - area.ToScreen(default)) / scale, to = from + inside.Size;

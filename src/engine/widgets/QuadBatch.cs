@@ -172,7 +172,7 @@ static unsafe class QuadBatch
             new(d, new(uvMin.X, uvMax.Y), lower, gray), blendMode);
 
     /// <summary>Draws a render target over its part of the window.</summary>
-    internal static void Show(GpuTexture target, System.Drawing.RectangleF part)
+    internal static void DrawTarget(GpuTexture target, System.Drawing.RectangleF part)
     {
         BeginBatch(Matrix4x4.Identity);
         Gl.Disable(Gl.Blend);

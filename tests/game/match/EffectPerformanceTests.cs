@@ -29,7 +29,7 @@ public sealed class EffectPerformanceTests
     {
         double start = GetCpuTime();
         Renderer.Draw();
-        Window.Show();
+        Window.Present();
         return GetCpuTime() - start;
     }
 

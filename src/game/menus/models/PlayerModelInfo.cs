@@ -50,7 +50,7 @@ public sealed class PlayerModelInfo : ResettableItem
         if (renderCamera.Alive() is { } camera) camera.Node.Active = false;
         image = null;
         // Rendering takes large buffers: free them until the model is used again.
-        renderTexture?.FinishRendering();
+        renderTexture?.RecycleBuffers();
         base.Reset();
     }
 

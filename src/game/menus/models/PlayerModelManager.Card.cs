@@ -95,7 +95,7 @@ public sealed partial class PlayerModelManager
     {
         if (openCardShowInfo?.root.Alive() is not { } scene) return;
         openCardShowInfo.image = null;
-        openCardShowInfo.renderTexture!.FinishRendering();
+        openCardShowInfo.renderTexture!.RecycleBuffers();
         scene.Active = false;
     }
 

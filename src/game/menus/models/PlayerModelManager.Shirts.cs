@@ -39,7 +39,7 @@ public sealed partial class PlayerModelManager
             // A slow computer skips frames: wait until the shirt has really been drawn.
             for (long drawn = App.FrameCount + 2; App.HasWindow && App.FrameCount < drawn;) yield return Wait.NextTick;
             scene.Destroy();
-            picture.FinishRendering();
+            picture.RecycleBuffers();
         }
     }
 }

@@ -73,7 +73,7 @@ sealed class StagePhotos
         if (photographer.RenderedArea.Bottom != 1) return;
         photos[view] = (photo, photoScenery);
         photographer.Enabled = false;
-        if (photoScenery == scenery) photo.FinishRendering();
+        if (photoScenery == scenery) photo.RecycleBuffers();
     }
 
     (Texture Image, Scenery? Scenery) GetPhoto(Node view, bool isSoft, float scale)
