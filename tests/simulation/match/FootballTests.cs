@@ -2,10 +2,10 @@ using System.Globalization;
 
 namespace Simulation.Tests;
 
-/// <summary>Behaviour that every football fan expects.</summary>
+/// <summary>Tests of behaviour that every football fan expects.</summary>
 public class FootballTests
 {
-    /// <summary>Always gives the same command.</summary>
+    /// <summary>Controller that always gives the same command.</summary>
     sealed class CommandRepeater(MatchSimulation match, PlayerActionType action, FixVector3 direction)
         : PlayerControllerBase(match)
     {
@@ -42,7 +42,7 @@ public class FootballTests
         Assert.Equal(0, situation.Match.GetStatistics().GetFoul(0));
     }
 
-    /// <summary>Regression: the player went down where he was, and could not reach the ball.</summary>
+    /// <summary>Regression: a player who was told to slide went down where he was, and could not reach the ball.</summary>
     [Theory]
     [InlineData(3)]
     [InlineData(4.5)]
@@ -78,7 +78,7 @@ public class FootballTests
         Assert.InRange(steps, 0, 70);
     }
 
-    /// <summary>An opponent runs with the ball, and the user controls the player behind him. `direction`: -1 or 1, along the x
+    /// <summary>Lets an opponent run with the ball, and the user control the player behind him. `direction`: -1 or 1, along the x
     /// axis.</summary>
     static (Situation Situation, MatchPlayer Tackler) Chase(double distance, double direction, double ballX)
     {
@@ -92,7 +92,7 @@ public class FootballTests
         return (situation, tackler);
     }
 
-    /// <summary>Holds the button during the first steps, and the stick all the time.</summary>
+    /// <summary>Holds the sliding button during the first steps, and the stick all the time.</summary>
     static void PressSlide(Situation situation, int step)
     {
         if (step % 3 != 0) return;
@@ -103,7 +103,7 @@ public class FootballTests
         keys.Sample(default);
     }
 
-    /// <summary>A defender's leg reaches balls that pass his body. From close range, where a goal is almost certain, it comes too
+    /// <summary>Defenders stretch out a leg to block a long shot that would pass them. From close range they react too
     /// late.</summary>
     [Theory]
     [InlineData(20, true)]
@@ -123,8 +123,7 @@ public class FootballTests
         Assert.Equal(isBlocked, defender.GetBallTakenTime() > start);
     }
 
-    /// <summary>Regression: goalkeepers who came right up to the ball carrier, or out of their area, were always
-    /// passed.</summary>
+    /// <summary>Regression: a goalkeeper who ran right up to the ball carrier, or out of his area, was always beaten.</summary>
     [Fact]
     public void GoalkeepersWhoAreCalledOutStopInFrontOfTheBallCarrier()
     {
@@ -146,7 +145,8 @@ public class FootballTests
         Assert.InRange(keeper.GetPosition().x, -440000, 0);
     }
 
-    /// <summary>Beyond the edge he may not hold the ball. On the way he looks for a free teammate.</summary>
+    /// <summary>A goalkeeper may not hold the ball outside of his area. On the way to its edge he looks for a free
+    /// teammate.</summary>
     [Fact]
     public void GoalkeepersCarryTheBallToTheEdgeOfTheirAreaAndNoFurther()
     {
@@ -166,7 +166,7 @@ public class FootballTests
         Assert.InRange(farthest, -390000, -situation.Match.Defines.pitchHalfWL + situation.Match.Defines.boxWidthL);
     }
 
-    /// <summary>The user has time to choose a receiver, but not without limit.</summary>
+    /// <summary>The user has three seconds to choose a receiver.</summary>
     [Fact]
     public void AUsersGoalkeeperPassesByHimselfAfterThreeSeconds()
     {
@@ -185,7 +185,7 @@ public class FootballTests
         Assert.InRange(steps, 300, 450);
     }
 
-    /// <summary>The goalkeeper is far from his goal, and the ball comes down behind him.</summary>
+    /// <summary>The goalkeeper has left his goal, and a shot comes down behind him.</summary>
     [Fact]
     public void GoalkeepersRunBackForALob()
     {
@@ -199,7 +199,7 @@ public class FootballTests
         Assert.InRange(keeper.GetPosition().x, -530000, -435000);
     }
 
-    /// <summary>One team has all abilities ten points higher, and plays at home as often as away.</summary>
+    /// <summary>All abilities of one team are ten points higher. It plays at home as often as away.</summary>
     [Fact, Trait("Speed", "slow")]
     public void TheStrongerTeamWinsMoreOften()
     {

@@ -45,7 +45,7 @@ public class GameplayTuningTests
 
     static Config.Table Tables(params int[] missing)
     {
-        // By ID: the value of a single action, and the limits of their sum.
+        // Rows by ID: the value of a single action, and the limits of their sum
         (float Win, float Draw, float Lose, float Min, float Max)[] rows =
         [
             (0, 0, 0, 3, 10), (6.5f, 6, 5.5f, 0, 0), (1, 0, 0, 0, 3), (-1, 0, 0, -1.5f, 0), (0.5f, 0, 0, 0, 1),

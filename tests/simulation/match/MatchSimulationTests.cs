@@ -40,8 +40,8 @@ public class MatchSimulationTests
         Assert.True(match.Pace.AdvanceTimeBudget());
     }
 
-    /// <summary>Tactic routines and hits by the ball start a slow motion in the first half of a step. If the second half was left
-    /// out, the ball would move twice.</summary>
+    /// <summary>Slow motion may start in the first half of a step, for example when the ball hits a player. The second half must
+    /// still follow: without it, the ball would move twice.</summary>
     [Fact]
     public void SlowMotionsDoNotInterruptAStep()
     {
@@ -69,7 +69,7 @@ public class MatchSimulationTests
         Assert.Equal(12, TestMatch.New(o => o with { Tables = tables }).Defines.FatigueDamageMinSpeed);
     }
 
-    /// <summary>Errors name the row that the match cannot do without.</summary>
+    /// <summary>If the match cannot do without a row of a table, the error names this row.</summary>
     [Fact]
     public void MissingRowsAreReportedByName()
     {
@@ -114,7 +114,7 @@ public class MatchSimulationTests
         Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
     }
 
-    /// <summary>The shot would have missed, but hit an opponent, or a teammate who then counts as the scorer.</summary>
+    /// <summary>A shot that would have missed hits an opponent, or a teammate, who then counts as the scorer.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -133,7 +133,7 @@ public class MatchSimulationTests
         Assert.Equal(1, Player(match, 0, 9).GetPlayerData().ShotsForGoal);
     }
 
-    /// <summary>The goalkeeper's clearance hits the attacker in the back.</summary>
+    /// <summary>The goalkeeper's clearance hits an attacker in the back and bounces into the goal.</summary>
     [Fact]
     public void AClearanceThatBouncesInOffAnAttackerIsHisGoal()
     {

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>Lessons and recordings put everybody into position and let them play on from there.</summary>
+/// <summary>Tests of lessons and recordings, which put all players into position and let them play on from there.</summary>
 public sealed class SituationTests
 {
     static readonly FixVector3 spot = new(-100000, 20000, 0);
@@ -26,7 +26,7 @@ public sealed class SituationTests
         return match;
     }
 
-    /// <summary>The player must not challenge for the ball at his own feet.</summary>
+    /// <summary>The player who gets the ball must not challenge for it as if it were an opponent's.</summary>
     [Theory]
     [InlineData(0, 7)]
     [InlineData(1, 8)]
@@ -55,7 +55,7 @@ public sealed class SituationTests
         Assert.False(match.GetTeam(0)!.GetActiveSlotPlayer()!.IsGoalkeeper());
     }
 
-    /// <summary>Lessons may be repeated late in a match, and have to run as they did when they were designed.</summary>
+    /// <summary>A lesson may be repeated late in a match, and has to run as it did when it was designed.</summary>
     [Fact]
     public void ArrangedSituationsDoNotDependOnEarlierPlay()
     {

@@ -147,4 +147,20 @@ public class ContainerTests
         StableSort.Sort(candidates);
         Assert.Equal([1, 3, 2, 0], candidates.Select(candidate => candidate.index));
     }
+
+    [Fact]
+    public void APoolHandsOutTheOldestFreeRecordAndNeverOneInUse()
+    {
+        var pool = new PooledList<TimedRecord>();
+        var first = pool.Acquire();
+        var second = pool.Acquire();
+        Assert.NotSame(first, second);
+        second.scaleMode = 1;
+        second.Reset();
+        Assert.Same(second, pool.Acquire());
+        Assert.Equal(0, second.scaleMode);
+        pool.Clear();
+        first.Reset();
+        Assert.NotSame(first, pool.Acquire());
+    }
 }

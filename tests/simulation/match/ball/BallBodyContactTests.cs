@@ -6,7 +6,8 @@ public class BallBodyContactTests
 
     static AnimClip Clip(string name) => TestContent.Animations.GetClips().First(clip => clip.GetName() == name);
 
-    /// <summary>Standing, the ankles are below the hips. Running, they stay within the distance and height of a stride.</summary>
+    /// <summary>The ankles of a standing player are below his hips. Those of a running player stay within the distance and height
+    /// of a stride.</summary>
     [Fact]
     public void AnklePositionsFollowTheClip()
     {
@@ -61,7 +62,7 @@ public class BallBodyContactTests
         Assert.Equal(new SFix(75, 10), BallBodyContact.RemapSprintSpeed(9, 8, 7));
     }
 
-    /// <summary>An average player who runs towards the opponents' goal, at `distance` from the centre of its line.</summary>
+    /// <summary>An average player who runs towards the opponents' goal. `distance`: from the centre of the goal line.</summary>
     sealed class Scene
     {
         public readonly MatchSimulation Match;
@@ -119,7 +120,8 @@ public class BallBodyContactTests
         Assert.True(shot.x * scene.Match.GetTeam(side)!.GetAttackDirection() > 29);
     }
 
-    /// <summary>With the wrong sign, the inaccurate shots of one team would go towards the goal.</summary>
+    /// <summary>The sign of the error depends on the side of the pitch. If it were wrong, the inaccurate shots of one team would
+    /// go towards the goal.</summary>
     [Theory]
     [InlineData(0, 1)]
     [InlineData(0, -1)]
@@ -149,13 +151,13 @@ public class BallBodyContactTests
         SFix spinX = default, spinY = default;
         SVector3 touch = BallBodyContact.ComputeDribbleTouch(scene.Match.GetBall(), scene.Player, new(1, 0, 0), quarter, quarter,
             new(5, 0, 0), scene.Playback, scene.Playback.frame, scene.State, ref spinX, ref spinY, default);
-        // Faster than he runs, or the ball would stay under his feet.
+        // The ball is faster than the player. Otherwise it would stay under his feet.
         Assert.Equal(6.3, (float)touch.x, 0.5);
         Assert.Equal(0, (float)touch.y, 0.1);
         Assert.True(spinY > 0);
     }
 
-    /// <summary>Touches with perfect ball control have no errors. Those of other players stay within their limits.</summary>
+    /// <summary>A player with perfect ball control makes no errors. Those of other players stay between 0 and 1.</summary>
     [Theory]
     [InlineData(100, true)]
     [InlineData(40, false)]

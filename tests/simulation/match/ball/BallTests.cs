@@ -1,9 +1,9 @@
 namespace Simulation.Tests;
 
-/// <summary>The ball alone on an empty pitch.</summary>
+/// <summary>Tests of the ball alone, on an empty pitch.</summary>
 public class BallTests
 {
-    /// <summary>A match without players. With `ballInGoal`, the ball counts as being in the goal.</summary>
+    /// <summary>A match without players. `ballInGoal`: what `IsBallInGoal` returns.</summary>
     sealed class EmptyPitch(bool ballInGoal = false) : IBallMatch
     {
         static readonly GameDefines pitch = new(TestContent.Options());
@@ -71,7 +71,8 @@ public class BallTests
         long Crossing() => Enumerable.Range(1, 299).Select(step => ball.PredictL(step * 10)).First(at => at.x >= 525000).y;
     }
 
-    /// <summary>The bounds of the ball's path are only updated every ten steps.</summary>
+    /// <summary>The ball's path has bounds that are only updated every ten steps. They must never exclude a point that a player
+    /// reaches.</summary>
     [Fact]
     public void PlayersCannotReachTheBallWhileItIsOutOfReach()
     {
@@ -110,8 +111,8 @@ public class BallTests
         }
     }
 
-    /// <summary>All machines must compute the same flight. The checksum was taken from this very code: if it changes, so does the
-    /// way the game plays.</summary>
+    /// <summary>All machines must compute the same flight. The checksum is a result of this code: if it changes, matches take
+    /// another course.</summary>
     [Fact]
     public void TheFlightOfACurvedShotNeverChanges()
     {
@@ -197,7 +198,7 @@ public class BallTests
         Assert.InRange(ball.GetMovementL().x, 3300, 4000);
     }
 
-    /// <summary>`speed` is in m/s. The ball flies at a height of 1 m, or rolls along the grass.</summary>
+    /// <summary>The ball flies into the goal at a height of 1 m, or rolls into it. `speed`: in m/s.</summary>
     [Theory]
     [InlineData(8, 10000)]
     [InlineData(25, 10000)]
@@ -223,8 +224,7 @@ public class BallTests
         Assert.InRange(ball.GetMovementL().x, -20000, 100);
     }
 
-    /// <summary>From above, from the side and from behind. Regression: the ball flew through the net and came out on the other
-    /// side.</summary>
+    /// <summary>Regression: a ball that came from above, from the side or from behind flew through the net.</summary>
     [Theory]
     [InlineData(535000, 10000, 32000, 40000, 0, -50000)]
     [InlineData(533000, 45000, 10000, 30000, -250000, 0)]
@@ -244,7 +244,7 @@ public class BallTests
         Assert.True(touched);
     }
 
-    /// <summary>The match only counts the goal a moment later.</summary>
+    /// <summary>The ball must stay in the goal even before the match has counted it.</summary>
     [Fact]
     public void HardShotsJustInsideThePostStayInTheGoal()
     {
@@ -273,7 +273,7 @@ public class BallTests
         Assert.Empty(before.DifferencesTo(StateImage.Of(ball), "ball"));
     }
 
-    /// <summary>Players block the ball without meaning to, even if a teammate has played it.</summary>
+    /// <summary>Fast balls bounce off every player in their way, even if a teammate has kicked them.</summary>
     [Fact]
     public void FastBallsDoNotFlyThroughPlayers()
     {

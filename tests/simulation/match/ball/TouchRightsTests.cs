@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>Skills can reserve the ball for the team that plays it.</summary>
+/// <summary>Tests of skills that reserve the ball for the team that plays it.</summary>
 public class TouchRightsTests
 {
     readonly MatchSimulation match = TestMatch.InPlay();
@@ -12,7 +12,8 @@ public class TouchRightsTests
 
     bool CanTouch(MatchPlayer player) => Ball.CanTouchBall(player.GetTeamIndex(), player, true);
 
-    /// <summary>Teammates and goalkeepers need one level less than opponents, or than the player who set it.</summary>
+    /// <summary>A ball with touch level 2: opponents, and the player who set the level, need level 2 to touch it. Teammates and
+    /// goalkeepers only need level 1.</summary>
     [Fact]
     public void PlayersNeedTheTouchLevelOfTheBall()
     {
@@ -33,7 +34,7 @@ public class TouchRightsTests
         Assert.True(CanTouch(Opponent));
     }
 
-    /// <summary>Stopping the ball costs the opponent stamina. One who has none left is pushed aside.</summary>
+    /// <summary>An opponent who stops the ball loses stamina. If he has none left, he cannot stop it.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(10000, false)]
@@ -49,7 +50,7 @@ public class TouchRightsTests
         Assert.Equal(withstands, CanTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }
 
-    /// <summary>Otherwise nobody could take the restart until the reservation has expired.</summary>
+    /// <summary>Without this exception, nobody could take the restart until the reservation has expired.</summary>
     [Fact]
     public void TheTakerOfARestartCanAlwaysTouchTheBall()
     {

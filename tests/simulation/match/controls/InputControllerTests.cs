@@ -69,20 +69,4 @@ public class InputControllerTests
         controller.RestoreSnapshot(false);
         Assert.Empty(before.DifferencesTo(StateImage.Of(controller), "controller"));
     }
-
-    [Fact]
-    public void APoolHandsOutTheOldestFreeRecordAndNeverOneInUse()
-    {
-        var pool = new PooledList<TimedRecord>();
-        var first = pool.Acquire();
-        var second = pool.Acquire();
-        Assert.NotSame(first, second);
-        second.scaleMode = 1;
-        second.Reset();
-        Assert.Same(second, pool.Acquire());
-        Assert.Equal(0, second.scaleMode);
-        pool.Clear();
-        first.Reset();
-        Assert.NotSame(first, pool.Acquire());
-    }
 }

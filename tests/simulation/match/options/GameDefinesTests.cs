@@ -21,8 +21,8 @@ public class GameDefinesTests
     {
         Assert.Equal(150000UL, Defines(o => o with { MatchBG = new() { EndTime = 60 } }).kForceEndTime);
         Assert.Equal(0UL, Defines(o => o with { MatchBG = new() }).kForceEndTime);
-        // One second is 21 s of displayed time here. The exact time lies between two steps, so that code which compares it with
-        // the match time would miss it.
+        // Here one second of play is displayed as 21 s, so minute 10 begins between two steps. Without rounding, code that
+        // compares the match time with it would never match.
         Assert.Equal(0UL, Defines(o => o with { MatchTimeNormal = 250 }).GetMatchTimeByShowTime(10) % 10);
     }
 

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>Restarts in a real match, in which the tests put the ball and the players where they need them.</summary>
+/// <summary>Tests of the referee in a real match, in which they put the ball and the players where they need them.</summary>
 public class MatchRefereeTests
 {
     sealed class TestGame : IMatchView
@@ -21,11 +21,11 @@ public class MatchRefereeTests
 
         public void Show(in MatchSignal signal) => signals.Add(signal);
 
-        /// <summary>Control ratio that team 0 gets in every step. Teams that hardly get the ball are given no advantage after a
-        /// foul.</summary>
+        /// <summary>Control ratio that team 0 gets in every step; `null`: its real one. After a foul, only a team that has the
+        /// ball gets an advantage.</summary>
         public SFix? ControlOfFirstTeam { get; set; }
 
-        /// <summary>`betweenHalves`: called between the halves of the step, where snapshots are taken.</summary>
+        /// <summary>Runs a step. `betweenHalves`: called between its two halves, where snapshots are taken.</summary>
         public void Step(Action? betweenHalves = null)
         {
             if (ControlOfFirstTeam is { } ratio) match.GetTeam(0)!.SetControlRatio(ratio);
@@ -112,7 +112,8 @@ public class MatchRefereeTests
         Assert.True(game.match.IsClockRunning());
     }
 
-    /// <summary>The fouled player may even have run off the pitch.</summary>
+    /// <summary>A free kick is taken from the spot of the foul, even if the fouled player had run slightly off the
+    /// pitch.</summary>
     [Theory]
     [InlineData(0, 10000, SetPieceType.FreeKick)]
     [InlineData(-450000, 10000, SetPieceType.FreeKick)]
@@ -133,8 +134,8 @@ public class MatchRefereeTests
         AssertRestart(game, 1000, 1000);
     }
 
-    /// <summary>If two players collide while one of them challenges for the ball, he fouls the ball carrier, not the other way
-    /// round. If he got the ball, there is no foul.</summary>
+    /// <summary>A player collides with the ball carrier. If he challenged for the ball and missed it, it is his foul, not the
+    /// ball carrier's. If he got the ball, there is no foul.</summary>
     [Theory]
     [InlineData(PlayerActionType.Interfere, false, true)]
     [InlineData(PlayerActionType.Movement, false, true)]
@@ -190,8 +191,8 @@ public class MatchRefereeTests
     }
 
     /// <summary>An attacker on his way to the goal is brought down from behind: a red card if only the goalkeeper was left.
-    /// `ahead` and `beside`: the position of another defender, relative to the attacker. Seen from the wing, a defender in front
-    /// of the goal is far to the side, but still counts.</summary>
+    /// `ahead` and `beside`: position of another defender, relative to the attacker. If the attacker comes from the wing, a
+    /// defender in front of the goal is far to the side, but still counts.</summary>
     [Theory]
     [InlineData(false, 150000, 0, 2)]
     [InlineData(false, -50000, 0, 3)]
@@ -218,8 +219,8 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
-    /// <summary>A tackle from behind, far from the ball. At full speed it hurts the opponent, otherwise it only brings him
-    /// down.</summary>
+    /// <summary>A tackle from behind, far from the ball. `ahead`: 1 if the offender runs into the victim at full speed, which is
+    /// dangerous; -1 if he only brings him down.</summary>
     [Theory]
     [InlineData(1, 3)]
     [InlineData(-1, 2)]
@@ -240,7 +241,7 @@ public class MatchRefereeTests
         Assert.Equal(severity, game.Referee.GetFoulSeverity());
     }
 
-    /// <summary>The fouled team keeps the ball for three seconds. There is no free kick, but the card is shown at the next
+    /// <summary>The fouled team keeps the ball for three seconds, so there is no free kick. The card is shown at the next
     /// stoppage.</summary>
     [Fact]
     public void AdvantageReplacesTheFreeKickButNotTheCard()
@@ -276,7 +277,7 @@ public class MatchRefereeTests
         game.StepUntil(game.match.IsClockRunning, 2000);
     }
 
-    /// <summary>Regression: the referee blamed them in turn in every step, and both were sent off.</summary>
+    /// <summary>Regression: the referee blamed the two in turn, in every step, and both were sent off.</summary>
     [Fact]
     public void TwoPlayersWhoFoulTogetherGetOneCardEach()
     {
@@ -297,7 +298,7 @@ public class MatchRefereeTests
             Assert.Equal((1, 0), (offender.GetPlayerData().YellowCards, offender.GetPlayerData().RedCards)));
     }
 
-    /// <summary>Regression: after a user had requested the replay during the celebration, it was shown again, without the
+    /// <summary>Regression: if a user had requested the replay during the celebration, the replay was shown again, without the
     /// goal.</summary>
     [Theory]
     [InlineData(0, AudioPhase.HomeGoal, false)]
@@ -326,7 +327,7 @@ public class MatchRefereeTests
         Assert.Equal(1 - scorer, Assert.Single(game.signals, signal => signal.Text == "StrategyEvent").Side);
     }
 
-    /// <summary>The forward was offside, but when he touched the ball it was already in the goal.</summary>
+    /// <summary>A forward is offside, but when he touches the ball, it is already in the goal.</summary>
     [Fact]
     public void GoalsAreNotDisallowedForTouchesBehindTheLine()
     {
@@ -345,7 +346,8 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.KickOff, true), (game.Restart.kind, game.Restart.active));
     }
 
-    /// <summary>A user's first match contains lessons, but its second half is a match like any other.</summary>
+    /// <summary>A user's first match contains lessons, which begin without covering the screen. Its second half is a match like
+    /// any other.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -359,8 +361,8 @@ public class MatchRefereeTests
         Assert.Equal(!isLesson, game.signals.Exists(signal => signal.Text == "ShowMatchMask"));
     }
 
-    /// <summary>The user has no control while the referee is about to award a penalty. If he does not, the user plays
-    /// on.</summary>
+    /// <summary>The user has no control while the referee is about to award a penalty. If there is no penalty after all, the user
+    /// plays on.</summary>
     [Fact]
     public void OnlyAPendingPenaltyDisablesTheInput()
     {
@@ -388,7 +390,7 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }
 
-    /// <summary>The half ends at once, not only when the defenders have left their own third.</summary>
+    /// <summary>The half ends as soon as the defenders win the ball, not only when they have left their own third.</summary>
     [Fact]
     public void AnAttackIsOverWhenTheDefendersWinTheBall()
     {
@@ -403,8 +405,8 @@ public class MatchRefereeTests
         Assert.True(game.match.GetBall().CurrentPos().x < -250000);
     }
 
-    /// <summary>Time is up when the foul happens in midfield. The half ends when the free kick has reached another player, not as
-    /// soon as it is taken.</summary>
+    /// <summary>Time is up when a foul happens in midfield. The half ends when the free kick has reached another
+    /// player.</summary>
     [Fact]
     public void TheLastFreeKickOfAHalfIsStillTaken()
     {
@@ -474,7 +476,8 @@ public class MatchRefereeTests
         game.StepUntil(() => !game.match.IsPlayStopped(), 1200);
     }
 
-    /// <summary>The team that takes it shoots at the opponents' goal.</summary>
+    /// <summary>A penalty is taken at the goal that the taker's team attacks, whichever team and half the story match begins
+    /// with.</summary>
     [Theory]
     [InlineData(0, 10, 420000)]
     [InlineData(1, 10, -420000)]
@@ -487,7 +490,7 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
     }
 
-    /// <summary>The scene may have been designed for a larger pitch, and nobody could play a ball behind the line.</summary>
+    /// <summary>The scene may have been designed for a larger pitch. A free kick behind the line could not be taken.</summary>
     [Fact]
     public void FreeKicksInStoryMatchesAreOnThePitch()
     {
@@ -496,7 +499,8 @@ public class MatchRefereeTests
         Assert.Equal(-525000, game.Restart.position.x);
     }
 
-    /// <summary>Extra time only requires a level score if it follows the second half.</summary>
+    /// <summary>After the second half, extra time requires a level score. A story match may begin in extra time with any
+    /// score.</summary>
     [Fact]
     public void StoryMatchesCanStartInExtraTimeWhateverTheScore()
     {
@@ -506,7 +510,7 @@ public class MatchRefereeTests
         Assert.Equal(MatchEndType.None, game.match.AnnouncedEnd);
     }
 
-    /// <summary>There is nobody to throw the ball to.</summary>
+    /// <summary>The thrower has no teammate to throw the ball to.</summary>
     [Fact]
     public void TheOnlyPlayerOfATeamCanTakeAThrowIn()
     {
@@ -602,12 +606,12 @@ public class MatchRefereeTests
         game.StepUntil(() => !Flags(), 200);
     }
 
-    /// <summary>Nobody leaves the wall while the ball is on its way.</summary>
+    /// <summary>When the free kick is shot, the whole wall jumps, and nobody leaves it while the ball is on its way.</summary>
     [Fact]
     public void TheWallJumpsWhenTheFreeKickIsShot()
     {
         StoryMatchConfig story = new() { StartMinute = 10, StartSide = 0, StartRestartType = 5, FreeKickSpot = [30, 4] };
-        // Not every taker shoots from there, so this looks for a seed with which one does.
+        // Not every taker shoots directly. This looks for a seed with which one does.
         TestGame Begin(uint seed)
         {
             var begun = new TestGame(options => options with { MatchBG = story, Seed = seed });

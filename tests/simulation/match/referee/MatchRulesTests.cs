@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>Rules that the options of a match enable or disable, and their effects on the pitch.</summary>
+/// <summary>Tests of rules that the options of a match enable or disable, and of their effects on the pitch.</summary>
 public sealed class MatchRulesTests
 {
     const MatchRuleFlags staminaRules = MatchRuleFlags.Stamina | MatchRuleFlags.Tired;
@@ -74,7 +74,7 @@ public sealed class MatchRulesTests
         Assert.True(FixVector3.Distance(keeper.GetPosition(), post) > 2800);
     }
 
-    /// <summary>Against the back of the net from both sides, and against its side.</summary>
+    /// <summary>A player runs against the back of the net from outside and from inside, and against its side.</summary>
     [Theory]
     [InlineData(58, 0, 45, 0)]
     [InlineData(53.5, 0, 60, 0)]
@@ -97,21 +97,21 @@ public sealed class MatchRulesTests
             && position.x > pitch.pitchHalfWL && position.x < pitch.pitchHalfWL + pitch.goalDepthL;
     }
 
-    /// <summary>A skill lets him run through the others. Regression: they stayed inside his body.</summary>
+    /// <summary>Regression: players stayed inside the body of an opponent whose skill lets him run through others.</summary>
     [Fact]
     public void PlayersWhoCannotBeStoppedPushOthersAside()
     {
         Situation situation = new();
         MatchPlayer strong = situation.Place(0, 9, 0, 0), other = situation.Place(1, 4, 0.25, 0.1);
         other.SetOverrideController(new HumanoidBodyTests.RouteRunner(situation.Match, 0, other.GetPosition()));
-        // Makes sure that his team has the ball.
+        // Makes sure that the stronger player's team has the ball.
         situation.Match.SetBallHolder(strong);
         strong.Piercing.SetTouchLevel(1, 3000);
         situation.Step(15);
         Assert.InRange(FixVector3.Distance(strong.GetPosition(), other.GetPosition()), 5000, 6500);
     }
 
-    /// <summary>The linesmen may be hidden then, so at least the referee has to be visible.</summary>
+    /// <summary>At some restarts the linesmen are hidden, so at least the referee has to be visible.</summary>
     [Theory]
     [InlineData(3)]
     [InlineData(4)]
@@ -125,7 +125,8 @@ public sealed class MatchRulesTests
         Assert.InRange(distance, 60000, 260000);
     }
 
-    /// <summary>Recorded situations continue with the same restart, and from the same spot.</summary>
+    /// <summary>A restart is recorded and then set up in another match. It must be the same restart, taken from the same
+    /// spot.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -163,8 +164,8 @@ public sealed class MatchRulesTests
         Assert.Equal(1, again.GetPossessionTeamIndex());
     }
 
-    /// <summary>Starts a cup match as the menus do. The higher `Difficult`, the stronger the opponents. If extra time ends level,
-    /// too, the match is over.</summary>
+    /// <summary>A cup match as the menus start it: `Difficult` is the strength of the opponents. If it is level after 90 minutes,
+    /// it goes to extra time, and then it ends, level or not.</summary>
     [Theory]
     [InlineData(1, 1, 5)]
     [InlineData(2, 1, 3)]
@@ -203,7 +204,7 @@ public sealed class MatchRulesTests
         }
     }
 
-    /// <summary>Works whether the user controls the team or leaves play to the AI.</summary>
+    /// <summary>The goalkeeper comes out whether the user controls the team or leaves play to the AI.</summary>
     [Fact]
     public void TheGoalkeeperComesOutWhileTheUserCallsHim()
     {
@@ -227,7 +228,7 @@ public sealed class MatchRulesTests
         }
     }
 
-    /// <summary>After a match, the same players start the next one fully recovered.</summary>
+    /// <summary>The players start a second match fully recovered, with their original abilities.</summary>
     [Fact]
     public void LineUpsCanBeReusedForAnotherMatch()
     {

@@ -2,7 +2,8 @@ namespace Simulation.Tests;
 
 public class ShootOutTests
 {
-    /// <summary>Team 0 begins, and `+` is a goal. Nobody shoots once it is clear who has won, and nobody wins before.</summary>
+    /// <summary>`kicks`: the penalties of both teams in turn, `+` for a goal. The shoot-out ends as soon as it is clear who has
+    /// won, and not before.</summary>
     [Theory]
     [InlineData("+-+-+-", 0)]
     [InlineData("-+-+-+", 1)]
@@ -42,7 +43,7 @@ public class ShootOutTests
         Assert.Equal(skills.OrderDescending(), skills);
     }
 
-    /// <summary>Starts a match without goals in the last minute of extra time.</summary>
+    /// <summary>Starts a match in the last minute of extra time, with no goals scored.</summary>
     static MatchRunner StartMatch(int define, uint seed, int userSide = -1, UndoCheck? undo = null, ButtonFunction? button = null)
     {
         MatchSimulation match = TestMatch.New(options => options.WithMatchDefine(define) with
@@ -55,7 +56,7 @@ public class ShootOutTests
         return new MatchRunner(match, button is { } pressed ? new Taker(match, pressed) : null) { UndoCheck = undo };
     }
 
-    /// <summary>Aims past the goalkeeper and presses the same button for each of the user's penalties.</summary>
+    /// <summary>User who aims past the goalkeeper, and presses `button` for each of his penalties.</summary>
     sealed class Taker(MatchSimulation match, ButtonFunction button) : IMatchInput
     {
         const ulong delay = 1500, holdTime = 300;
@@ -94,8 +95,8 @@ public class ShootOutTests
         Assert.InRange(scored, taken / 3, taken);
     }
 
-    /// <summary>With eleven, five and three players a side, and with a user who presses nothing. Penalties do not count as goals
-    /// or shots.</summary>
+    /// <summary>Matches with eleven, five and three players a side, and with a user who presses nothing. Penalties of the
+    /// shoot-out do not count as goals or shots.</summary>
     [Theory]
     [InlineData(1, -1)]
     [InlineData(4, -1)]

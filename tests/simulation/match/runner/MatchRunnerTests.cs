@@ -32,7 +32,7 @@ public class MatchRunnerTests
         Assert.True(match.GetMatchTimeMs() > time);
     }
 
-    /// <summary>Regression: such an operation was never removed, and so stopped the match for good.</summary>
+    /// <summary>Regression: an operation that threw an exception was never removed, and so stopped the match for good.</summary>
     [Fact]
     public void TheMatchGoesOnAfterAnOperationThatThrows()
     {
@@ -102,7 +102,8 @@ public class MatchRunnerTests
         }
     }
 
-    /// <summary>Includes kicks, tackles, skills, and changes between manual control and coaching.</summary>
+    /// <summary>Whether the inputs arrive in time or late, the match is the same, with all its kicks, tackles, skills and changes
+    /// of control.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -117,8 +118,8 @@ public class MatchRunnerTests
         Expect.NoDifference(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
     }
 
-    /// <summary>The ball bounces off players in its way, unless one of them is about to kick it. This is checked in the first
-    /// half of a step, before its input is applied.</summary>
+    /// <summary>Example of a decision in the first half of a step: the ball bounces off a player unless he is about to kick it.
+    /// The input of the step is applied later, so it must not affect the decision.</summary>
     [Fact]
     public void TheFirstHalfOfAStepSeesTheSameInputOnBothMachines()
     {
@@ -147,7 +148,8 @@ public class MatchRunnerTests
         Assert.True(checkCount > 50, $"{checkCount}");
     }
 
-    /// <summary>In slow motion, each step uses up more input, so it has to begin at the same step on both machines.</summary>
+    /// <summary>In slow motion each step uses up more inputs. Therefore it has to begin at the same step on both
+    /// machines.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -171,7 +173,7 @@ public class MatchRunnerTests
         Assert.True(startCount > 10);
     }
 
-    /// <summary>No sound may be played twice, or for a step that was rolled back.</summary>
+    /// <summary>For example, no sound may be played twice, or for a step that was rolled back.</summary>
     [Fact]
     public void PredictedStepsOnlySendSignalsThatAreConfirmed()
     {
@@ -185,7 +187,7 @@ public class MatchRunnerTests
         Assert.Equal(Signals(false), Signals(true));
     }
 
-    /// <summary>Frames show the state between the two halves of a tick.</summary>
+    /// <summary>The frame is drawn after `BeginTick`. By then, a wrong prediction must have been corrected.</summary>
     [Fact]
     public void WrongPredictionsAreCorrectedBeforeTheyAreDisplayed()
     {
@@ -202,8 +204,8 @@ public class MatchRunnerTests
         Assert.InRange(match.GetMatchTimeMs(), 2000UL, 9000UL);
     }
 
-    /// <summary>Predicted steps must not award an offside. If the prediction was right, the step is not repeated, but the offside
-    /// must not get lost.</summary>
+    /// <summary>Predicted steps must not award an offside. If a prediction was right, its step is not repeated, and the offside
+    /// is punished in the next one.</summary>
     [Fact]
     public void OffsidesInPredictedStepsAreWhistledOnBothMachines()
     {
@@ -227,8 +229,8 @@ public class MatchRunnerTests
         Assert.InRange(late.Match.GetStatistics().GetOffSide(0), 5, 100);
     }
 
-    /// <summary>There is nobody to mark, to press or to pass to, and nobody at all once the last player has been sent off. The
-    /// other team then takes all restarts, or the match would never end.</summary>
+    /// <summary>A player without teammates or opponents has nobody to mark, to press or to pass to. When a team has no players
+    /// left, the other one takes all restarts, or the match would never end.</summary>
     [Theory]
     [InlineData(new[] { 1 }, new[] { 1 })]
     [InlineData(new[] { 4 }, new[] { 10 })]
@@ -248,7 +250,7 @@ public class MatchRunnerTests
         Assert.True(match.IsGameOver(), $"{match.GetReferee().GetRestartState().kind} since {match.GetMatchClock()} ms of play");
     }
 
-    /// <summary>Before the first kick-off, in play, and during a restart.</summary>
+    /// <summary>The match may lose its players before the first kick-off, in play, or during a restart.</summary>
     [Theory]
     [InlineData(1000)]
     [InlineData(30000)]
@@ -299,7 +301,7 @@ public class MatchRunnerTests
         }
     }
 
-    /// <summary>There is no second half then.</summary>
+    /// <summary>A story match that ends in the first half has no second one.</summary>
     [Fact]
     public void StoryMatchesCanEndInTheFirstHalf()
     {
@@ -324,7 +326,7 @@ public class MatchRunnerTests
         Assert.Equal(120u * 60, match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData().Minutes);
     }
 
-    /// <summary>Starts a goal down in the last minutes, and can be repeated until the user succeeds.</summary>
+    /// <summary>The user's team starts a goal down in the last minutes. He can repeat the match until he succeeds.</summary>
     [Fact]
     public void StoryMatchesCanBeRestarted()
     {

@@ -1,10 +1,10 @@
 namespace Simulation.Tests;
 
-/// <summary>Two machines play the same match, but each has a different local user. That difference must not affect the
+/// <summary>Tests with two machines that play the same match. Each has a different local user, which must not affect the
 /// match.</summary>
 public class OnlineMatchTests
 {
-    /// <summary>Stands in for the server: every 30 ms, both machines get the latest input of both teams.</summary>
+    /// <summary>Fake server: every 30 ms, both machines get the latest input of both teams.</summary>
     sealed class Exchange
     {
         readonly List<(FrameInput, FrameInput)> batches = [];
@@ -18,14 +18,14 @@ public class OnlineMatchTests
                 {
                     IsOnline = true,
                     UserSide = side,
-                    // The two may have different frame rates.
+                    // The two machines may have different frame rates.
                     TickRate = side == 0 ? 30 : rate,
                 });
                 return new MatchRunner(match, new Receiver(this));
             }).ToArray();
 
-        /// <summary>`setInput`: sets what a team's user holds. `modifiedTeam`: the team whose modified game sends only that,
-        /// without the input that the match adds when a user delays play.</summary>
+        /// <summary>Sends both teams' input to both machines. `setInput`: sets what a team's user holds. `modifiedTeam`: the team
+        /// of a cheating user, whose game does not press buttons for him when he delays play.</summary>
         public void Add(Action<int, FrameInput> setInput, int modifiedTeam = -1)
         {
             for (int side = 0; side < 2; side++)
@@ -102,7 +102,7 @@ public class OnlineMatchTests
             second.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Checksums)));
     }
 
-    /// <summary>One machine draws a frame after every step, the other one after nine.</summary>
+    /// <summary>The first machine draws a frame after every step, the second one after nine steps.</summary>
     [Fact]
     public void TheMatchEndsAtTheSameStepOnBothMachines()
     {
@@ -132,14 +132,14 @@ public class OnlineMatchTests
         Expect.NoDifference(Difference(exchange));
     }
 
-    /// <summary>A losing user could refuse to kick off until the match was called off, and a leading one could leave the ball in
-    /// his goalkeeper's hands.</summary>
+    /// <summary>Without this protection, a losing user could refuse to kick off until the match is called off, and a leading one
+    /// could leave the ball in his goalkeeper's hands.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(6)]
     public void ModifiedGamesCannotDelayPlayForEver(int seed)
     {
-        // With these seeds, his goalkeeper catches the ball and then runs around with it.
+        // With these seeds, the cheating user's goalkeeper catches the ball and then runs around with it.
         Exchange exchange = new(o => o with { Seed = (uint)seed });
         int delay = 0, longestDelay = 0;
         for (int batch = 0; batch < 5000; batch++)
@@ -158,7 +158,8 @@ public class OnlineMatchTests
         Expect.NoDifference(Difference(exchange));
     }
 
-    /// <summary>Regression: online matches took a tenth longer. Inputs come every 30 ms, whatever the frame rate.</summary>
+    /// <summary>Regression: online matches took 10% longer, because their inputs come every 30 ms, whatever the frame
+    /// rate.</summary>
     [Theory]
     [InlineData(30)]
     [InlineData(60)]
@@ -192,7 +193,8 @@ public class OnlineMatchTests
         Assert.InRange(exchange.Runners[1].Match.GetMatchTimeMs(), 26900UL, 27090UL);
     }
 
-    /// <summary>One machine predicts some of the steps before, the other one always has its input in time.</summary>
+    /// <summary>The first machine always has its input in time. The second one has to predict some of the steps before the
+    /// operation.</summary>
     [Fact]
     public void TimedOperationsRunAtTheSameStepOnBothMachines()
     {
@@ -207,7 +209,7 @@ public class OnlineMatchTests
         {
             exchange.Add((_, held) => held.joystickY = batch / 7 % 2 * 10000);
             exchange.Runners[0].Tick();
-            // Skips every fifth tick, and then has two batches at once.
+            // The second machine skips every fifth tick, and then has two batches at once.
             if (batch % 5 != 0) exchange.Runners[1].Tick();
         }
         Assert.Equal([25020, 25020], times);

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>Matches with rollbacks take the same course as those without.</summary>
+/// <summary>Tests that matches with rollbacks take the same course as those without.</summary>
 public class RollbackTests
 {
     static MatchRunner Runner(uint seed = 5, UndoCheck? undo = null)
@@ -52,8 +52,8 @@ public class RollbackTests
         }
     }
 
-    /// <summary>For example, a line on the grass that was shown or hidden in a predicted step would otherwise stay
-    /// wrong.</summary>
+    /// <summary>If a predicted step shows a line on the grass, for example, and is then rolled back, the line must not
+    /// stay.</summary>
     [Fact]
     public void RollbacksDoNotChangeTheSignalsToTheView()
     {
@@ -113,7 +113,8 @@ public class RollbackTests
         Assert.True(match.IsPredictionAllowed());
     }
 
-    /// <summary>A moment later, his team loses the ball that he had. That must count only once.</summary>
+    /// <summary>A player who is sent off loses the ball a moment later. When steps are rolled back, this must count only
+    /// once.</summary>
     [Fact]
     public void SendingsOffAreRolledBack()
     {
@@ -157,7 +158,7 @@ public class RollbackTests
     [Fact]
     public void TheSameSeedGivesTheSameMatch() => Expect.NoDifference(UndoCheck.FindDifference(Runner(), Runner(), 30000));
 
-    /// <summary>Matches must not share anything that they change.</summary>
+    /// <summary>Two matches must not share anything that they change.</summary>
     [Fact]
     public void ParallelMatchesAreTheSameAsConsecutiveOnes()
     {

@@ -46,7 +46,7 @@ public class MatchStatisticsTests
         Assert.InRange(statistics.MVPSideID, 0, 1);
     }
 
-    /// <summary>Regression: a final that was won in extra time was not shown as such.</summary>
+    /// <summary>Regression: the result of a final that was won in extra time did not mention extra time.</summary>
     [Theory]
     [InlineData(MatchPeriod.SecondHalf, MatchPeriod.FirstExtraTime)]
     [InlineData(MatchPeriod.Penalties, MatchPeriod.Penalties)]

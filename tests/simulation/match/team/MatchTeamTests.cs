@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>Two teams on the pitch, with the ball in play on the centre spot.</summary>
+/// <summary>Tests of teams in a real match, with the ball in play on the centre spot.</summary>
 public class MatchTeamTests
 {
     static MatchSimulation Match(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
@@ -53,7 +53,7 @@ public class MatchTeamTests
         Assert.Equal(isAllowed, players.Any(player => player.Skills.KeyTriggers.Any(technique => technique.skillId > 1000)));
     }
 
-    /// <summary>Regression: the ball came to rest at the feet of a teammate who left it to the intended receiver.</summary>
+    /// <summary>Regression: a pass came to rest at the feet of a teammate, who left the ball to its intended receiver.</summary>
     [Theory]
     [InlineData(40, 1)]
     [InlineData(8, 2)]
@@ -116,7 +116,7 @@ public class MatchTeamTests
         match.TakeSignals();
         match.Step(1);
         Assert.False(player.IsOnPitch());
-        // Otherwise the injury would also have stopped play for a substitution.
+        // The sending-off comes first: the injury would also have requested a time-out.
         Assert.DoesNotContain(match.TakeSignals(), signal => signal.Text.StartsWith("MatchPause", StringComparison.Ordinal));
     }
 
@@ -179,7 +179,7 @@ public class MatchTeamTests
         Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(team), "team")));
     }
 
-    /// <summary>The shot that completes the routine is also a touch, and must not end it.</summary>
+    /// <summary>The shot that completes a routine is itself a touch of the ball, and must not end the routine's effect.</summary>
     [Fact]
     public void ACompletedRoutineHasAnEffectUntilAnotherPlayerHasTheBall()
     {
@@ -194,8 +194,8 @@ public class MatchTeamTests
         Assert.Equal(fresh, team.KeeperStaminaPenalty.GetStaminaChange());
     }
 
-    /// <summary>The lowest number comes first. Techniques that are not available, begin later or have the number 100 do not
-    /// count.</summary>
+    /// <summary>The technique with the lowest number comes first. Techniques that are not available, begin later or have the
+    /// number 100 do not count.</summary>
     [Fact]
     public void TheActiveTechniqueWithTheLowestNumberCounts()
     {
@@ -230,7 +230,8 @@ public class MatchTeamTests
         Assert.Equal(FixVector3.FromSVector3(position) * 25, player.GetPosition());
     }
 
-    /// <summary>A user who fails in a story match repeats it, and must not lose the bonus.</summary>
+    /// <summary>A user who fails in a story match repeats it. His players must keep the bonus for the club that they
+    /// support.</summary>
     [Fact]
     public void TheBonusForTheSupportedClubAppliesInEveryAttempt()
     {
@@ -284,7 +285,7 @@ public class MatchTeamTests
 
         Give(striker, -42.5);
         Assert.Same(defender, situation.Team(0).GetActiveSlotPlayer());
-        // The ball bounces off him, so the opponents may still score.
+        // The ball bounces off the goalkeeper, so the opponents may still score.
         situation.Team(0).TakeBall(keeper, null, BallTouchKind.Accidental);
         situation.Step(2);
         Assert.False(keeper.HeldBySlot);
@@ -307,7 +308,8 @@ public class MatchTeamTests
         Assert.Equal(isHis, situation.Team(0).FindGoalkeeper()!.HeldBySlot);
     }
 
-    /// <summary>A user who was attacking until just now cannot pass at the opponents' corner.</summary>
+    /// <summary>At the opponents' corner, the user's buttons must defend, even if his team was attacking until just
+    /// now.</summary>
     [Theory]
     [InlineData(0, ControlMode.Defence, ControlMode.OwnRestart)]
     [InlineData(1, ControlMode.OwnRestart, ControlMode.Defence)]
@@ -345,7 +347,7 @@ public class MatchTeamTests
         Assert.False(remote.IsManualControl());
     }
 
-    /// <summary>Regression: the button for it had no effect.</summary>
+    /// <summary>Regression: for these users, the button that hands over to the AI had no effect.</summary>
     [Fact]
     public void UsersWithoutAssistanceCanStillHandOverToTheAi()
     {
@@ -388,7 +390,7 @@ public class MatchTeamTests
         }
     }
 
-    /// <summary>Regression: the nearest teammate was left out, and one twice as far away was offered.</summary>
+    /// <summary>Regression: the user was offered a player twice as far away from the ball carrier as the nearest one.</summary>
     [Fact]
     public void SwitchingOffersThePlayerNextToTheBallCarrier()
     {
@@ -425,7 +427,7 @@ public class MatchTeamTests
         }
     }
 
-    /// <summary>Regression: players ran right through him, since he does not collide with them.</summary>
+    /// <summary>Regression: players ran right through the referee, since he does not collide with them.</summary>
     [Fact]
     public void TheRefereeStepsOutOfTheWay()
     {
