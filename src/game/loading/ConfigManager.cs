@@ -5,10 +5,12 @@ public sealed class ConfigManager : Manager
 {
     string folder = "";
 
-    public void LoadAsset()
+    /// <summary>Begins to load the tables, and returns a condition that is met when `ConfigMgr` has them.</summary>
+    public Wait LoadAsset()
     {
         folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
         BeginReadBin();
+        return Wait.Until(() => ConfigMgr.Instance.Initdone);
     }
 
     void BeginReadBin() => ThreadManager!.AddEvent(

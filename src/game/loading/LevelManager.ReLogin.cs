@@ -81,8 +81,7 @@ partial class LevelManager
         ConfigMgr.Instance.Clear();
         GameManager!.Clear();
         yield return Wait.NextTick;
-        GameManager.CheckUpdate();
-        yield return Wait.Until(() => GameManager.Initialize);
+        yield return GameManager.CheckUpdate();
         facade.AddManager<LuaManager>("LuaManager");
         facade.AddManager<NetworkManager>("NetworkManager");
         yield return Run(MainManager.Instance.LoadAll());

@@ -44,6 +44,14 @@ public sealed class LoadTipsView : Component
         Instance?.ShowTips(words, followUp);
     }
 
+    /// <summary>Shows a message like `Tell`. The task ends half a second after the user has pressed the button.</summary>
+    public static Task Ask(string key, params ReadOnlySpan<object?> parts)
+    {
+        TaskCompletionSource confirmed = new();
+        Tell(key, confirmed.SetResult, parts);
+        return confirmed.Task;
+    }
+
     void Confirm()
     {
         window.Active = false;

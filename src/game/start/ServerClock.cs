@@ -73,11 +73,17 @@ public static class ServerClock
         return Math.Abs((there - here).TotalMinutes) < tolerance ? "" : there.ToString("HH:mm", CultureInfo.InvariantCulture);
     }
 
+    /// <summary>Starts a new day if the last one has ended. Called once per second, since that may happen at any time.</summary>
     public static void CheckDailyReset()
     {
         if (Now < nextResetAt) return;
         lastResetAt = nextResetAt;
         FindNextReset();
+    }
+
+    internal sealed class DailyReset : ITimerBehaviour
+    {
+        public void TimerUpdate() => CheckDailyReset();
     }
 
     /// <summary>The next midnight in the server's time zone.</summary>

@@ -48,8 +48,8 @@ static class GameCopy
 
     static string Marker(byte[] list) => $"Finish\n{Convert.ToHexStringLower(MD5.HashData(list))}\n";
 
-    /// <summary>Copies all files, while `view` shows the progress. If that fails, the user can `retry`.</summary>
-    internal static IEnumerator<Wait> Create(LoadResource? view, Action retry)
+    /// <summary>Copies all files, while `view` shows the progress. If that fails, ends when the user has read why.</summary>
+    internal static IEnumerator<Wait> Create(LoadResource? view)
     {
         string newFolder = GameFolders.Data + ".new";
         byte[] list = [];
@@ -80,7 +80,7 @@ static class GameCopy
         });
         if (fault == null) yield break;
         Log.Error($"The game's files could not be copied to {GameFolders.Data}: {fault}");
-        LoadTipsView.Tell("BootNoCopy", retry, fault, Util.GetSize(files.Sum(file => file.Size) / 1024f));
+        yield return LoadTipsView.Ask("BootNoCopy", fault, Util.GetSize(files.Sum(file => file.Size) / 1024f));
     }
 
     static void Copy(PackageFile file, string to)

@@ -31,26 +31,25 @@ public sealed class GameManager : Manager
 
     protected override void OnDestroy() => Log.Written -= CheckCopy;
 
-    public void Init()
+    /// <summary>Copies and updates the game's files, as far as necessary. The routine ends when they can be used.</summary>
+    public Routine Init() => Run(PrepareFiles());
+
+    IEnumerator<Wait> PrepareFiles()
     {
-        if (AppConst.DebugMode || !AppConst.UpdateMode)
+        if (!AppConst.DebugMode && AppConst.UpdateMode)
         {
-            Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
-            ResourceInited(false);
+            yield return VersionManager!.CompareVersion();
+            yield return CheckExtractResource();
         }
-        else VersionManager!.CompareVersion(CheckVersionCallBack);
+        yield return CheckUpdate();
     }
 
-    public void CheckVersionCallBack() => CheckExtractResource();
-
-    public void CheckExtractResource()
-    {
-        if (GameCopy.IsCurrent()) CheckUpdate();
-        else Run(Extract());
-    }
+    /// <summary>Copies the files that were shipped with the program, unless the copy is complete.</summary>
+    public Routine CheckExtractResource() => Run(Extract());
 
     IEnumerator<Wait> Extract()
     {
+        if (GameCopy.IsCurrent()) yield break;
         LoadResource? view = LoadResource.Instance;
         view?.StartExtractResource();
         // If the game was started twice, both processes would copy to the same folder.
@@ -58,33 +57,32 @@ public sealed class GameManager : Manager
         while (GameFolders.Try(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
             yield return Wait.NextTick;
         using (folderLock)
-            if (!GameCopy.IsCurrent()) yield return Run(GameCopy.Create(view, CheckExtractResource));
-        if (!GameCopy.IsCurrent()) yield break;
+            while (!GameCopy.IsCurrent()) yield return Run(GameCopy.Create(view));
         view?.ExtractResource(100);
         string before = VersionManager!.Version;
         VersionManager.ReadLocalVersion();
         // An update that was in the old copy is offered again.
-        if (VersionManager.Version == before) CheckUpdate();
-        else VersionManager.CompareVersion(CheckUpdate);
+        if (VersionManager.Version != before) yield return VersionManager.CompareVersion();
     }
 
-    public void CheckUpdate()
+    /// <summary>Installs newer files if the server has some, then loads the list of all files. The routine ends when they can be
+    /// used.</summary>
+    public Routine CheckUpdate() => Run(InstallUpdate());
+
+    IEnumerator<Wait> InstallUpdate()
     {
-        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion && !update.IsGivenUp) update.GetUpdateResInfo();
-        else
-        {
-            Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
-            ResourceInited(false);
-        }
+        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion) yield return Run(update.Install());
+        if (!update.IsInstalled)
+            foreach (ResLoadStage stage in (ReadOnlySpan<ResLoadStage>)[ResLoadStage.CheckVersion, ResLoadStage.Download])
+                LoginPanelView.Instance?.SetLoadStageSkip((int)stage);
+        ResourceInited(update.IsInstalled);
     }
 
-    internal void ResourceInited(bool isHotUpdate) => Run(Complete(isHotUpdate));
-
-    IEnumerator<Wait> Complete(bool isHotUpdate)
+    /// <summary>Makes the game use the files in their folder. `isHotUpdate`: an update has just changed them.</summary>
+    void ResourceInited(bool isHotUpdate)
     {
         Progress(3);
         if (!FontInitialize) LoadFontCallBack(1);
-        yield return Wait.Until(() => FontInitialize);
         // The files are in place. If the disk is too full to save the version number, the next start does it.
         if (isHotUpdate && GameFolders.Try(VersionManager!.UpdateVersion) is { } fault)
             Log.Error($"Version {VersionManager!.RemoteVersion} could not be saved: {fault}");
@@ -125,9 +123,10 @@ public sealed class GameManager : Manager
         });
     }
 
-    // Steps of an update, for scripts.
-    public void GetUpdateResInfo() => update.GetUpdateResInfo();
-    public void UpdateResource() => update.UpdateResource();
+    // Steps of an update, for scripts. Each does everything that is still to be done.
+    public Routine CheckVersionCallBack() => CheckExtractResource();
+    public Routine GetUpdateResInfo() => CheckUpdate();
+    public Routine UpdateResource() => CheckUpdate();
     public void DownLoadApk() => Program.Download();
     public bool CheckApkInstallPermission() => Program.CheckApkInstallPermission();
     public void SetInstallPermission() => Program.SetInstallPermission();
@@ -151,9 +150,4 @@ public sealed class GameManager : Manager
     internal static string TimeStamp() => DateTime.Now.ToString("yyyyMMddHHmmss", CultureInfo.InvariantCulture);
 
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
-
-    static void Skip(params ReadOnlySpan<ResLoadStage> stages)
-    {
-        foreach (ResLoadStage stage in stages) LoginPanelView.Instance?.SetLoadStageSkip((int)stage);
-    }
 }

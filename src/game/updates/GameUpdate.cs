@@ -12,9 +12,24 @@ sealed class GameUpdate(GameManager manager)
     /// <summary>In kilobytes.</summary>
     float needHotUpdateFileSize => missingFiles.Sum(file => file.SizeKB);
 
-    internal void GetUpdateResInfo() => manager.Run(FindMissingFiles());
+    /// <summary>Whether the newest version has been installed.</summary>
+    internal bool IsInstalled { get; private set; }
 
-    IEnumerator<Wait> FindMissingFiles()
+    /// <summary>Downloads and installs the newest version, if the user agrees. Gives up after two failures: the server may offer
+    /// files that it does not have, which must not keep users from playing.</summary>
+    internal IEnumerator<Wait> Install()
+    {
+        while (newList == null && !IsGivenUp) yield return manager.Run(GetUpdateResInfo());
+        if (needHotUpdate && !IsGivenUp) yield return LoadTipsView.Ask("BootUpdate", Util.GetSize(needHotUpdateFileSize));
+        while (!IsInstalled && !IsGivenUp) yield return manager.Run(UpdateResource());
+        // An update that was interrupted while it was installed leaves an incomplete copy.
+        if (IsGivenUp) yield return manager.CheckExtractResource();
+    }
+
+    bool IsGivenUp => failedTries >= 2;
+
+    /// <summary>Downloads the list of files, and finds out which of them are missing here.</summary>
+    IEnumerator<Wait> GetUpdateResInfo()
     {
         VersionManager versions = manager.VersionManager!;
         string from = versions.GetHotUpdateUrl(), stamp = "?v=" + GameManager.TimeStamp();
@@ -23,13 +38,11 @@ sealed class GameUpdate(GameManager manager)
         if (PackageList.GetError(response) is { } fault)
         {
             Log.Error($"The file list of version {versions.RemoteVersion} was rejected: {fault}");
-            OnFailed("", GetUpdateResInfo);
+            yield return OnFailed("");
             yield break;
         }
-        newList = response.Result;
-        missingFiles.Clear();
         int shown = 0;
-        IReadOnlyList<PackageFile> files = newList.Files;
+        IReadOnlyList<PackageFile> files = response.Result.Files;
         for (int i = 0; i < files.Count; i++)
         {
             if (files[i].Name == PackageList.VersionName) continue;
@@ -44,15 +57,12 @@ sealed class GameUpdate(GameManager manager)
             yield return Wait.NextTick;
         }
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
-        if (needHotUpdate) LoadTipsView.Tell("BootUpdate", UpdateResource, Util.GetSize(needHotUpdateFileSize));
-        else UpdateResource();
+        newList = response.Result;
     }
 
-    internal void UpdateResource() => manager.Run(DownloadFiles());
-
-    IEnumerator<Wait> DownloadFiles()
+    /// <summary>Downloads the missing files, and installs all of them at once.</summary>
+    IEnumerator<Wait> UpdateResource()
     {
-        LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
         float total = needHotUpdateFileSize, loadedFileSize = 0, speed = 0;
         foreach (FileDownload file in missingFiles)
         {
@@ -70,34 +80,31 @@ sealed class GameUpdate(GameManager manager)
                 if (!file.IsDownOK)
                 {
                     GameFolders.Try(() => File.Delete(file.DownloadPath));
-                    OnFailed(file.File.Name, UpdateResource);
+                    yield return OnFailed(file.File.Name);
                     yield break;
                 }
             }
             loadedFileSize += file.SizeKB;
             LoginPanelView.Instance?.UpdateResource(loadedFileSize, total, speed);
         }
-        if (newList != null && GameFolders.Try(() => GameCopy.Install(newList, missingFiles)) is { } fault)
+        if (GameFolders.Try(() => GameCopy.Install(newList!, missingFiles)) is { } fault)
         {
             Log.Error($"Version {manager.VersionManager!.RemoteVersion} could not be installed: {fault}");
-            OnFailed(fault, UpdateResource);
+            yield return OnFailed(fault);
             yield break;
         }
         LoginPanelView.Instance?.UpdateResource(total + 1, total, speed);
-        manager.ResourceInited(true);
+        IsInstalled = true;
     }
 
-    /// <summary>Continue without the update after two failures: the server may offer files that it does not have, which must not
-    /// keep users from playing.</summary>
-    internal bool IsGivenUp => failedTries >= 2;
-
-    void OnFailed(string file, Action again)
+    /// <summary>Counts and reports a failure. The task ends when the user has read the message. `file`: the file that could not be
+    /// downloaded, or the error.</summary>
+    Task OnFailed(string file)
     {
         string message = $"更新失败!>{file}"; // the update has failed
         Log.Error(message);
         LoadResource.Instance?.OnUpdateFailed(message);
         failedTries++;
-        if (IsGivenUp) LoadTipsView.Tell("BootUpdateLeft", manager.CheckExtractResource);
-        else LoadTipsView.Tell("BootUpdateFailed", again, file);
+        return IsGivenUp ? LoadTipsView.Ask("BootUpdateLeft") : LoadTipsView.Ask("BootUpdateFailed", file);
     }
 }

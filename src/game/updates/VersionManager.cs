@@ -54,12 +54,13 @@ public sealed class VersionManager : Manager
         return FileVersion;
     }
 
-    /// <summary>Calls back when the newest version is known.</summary>
-    public void CompareVersion(Action callback)
+    /// <summary>Asks the server for the newest version. The routine ends, after calling `callback`, when the version is
+    /// known.</summary>
+    public Routine CompareVersion(Action? callback = null)
     {
         GameSDKManager?.OnUpdateGame("201", "1");
         CallBackAction = callback;
-        Run(Compare());
+        return Run(Compare());
     }
 
     IEnumerator<Wait> Compare()
@@ -80,8 +81,9 @@ public sealed class VersionManager : Manager
         if (IsClosed(RemoteVersion))
         {
             // Don't disturb users who are already playing.
-            if (!GameManager.Initialize && CallBackAction is { } pendingCallback)
-                LoadTipsView.Tell("BootClosed", () => CompareVersion(pendingCallback));
+            if (GameManager.Initialize) yield break;
+            yield return LoadTipsView.Ask("BootClosed");
+            yield return CompareVersion(CallBackAction);
             yield break;
         }
         DiffVersionType = Version == RemoteVersion ? VersionDiffType.Same
