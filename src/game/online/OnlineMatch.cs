@@ -14,32 +14,23 @@ public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind
 /// receives the signals of the match.</summary>
 public sealed class OnlineMatch : IMatchInput, IMatchView
 {
-    /// <summary>The input of both teams for 30 ms of match time, the same on both clients.</summary>
-    readonly record struct InputPiece(int Word0, short Mode0, int Word1, short Mode1, bool ResumesPlay);
-
-    /// <summary>Signals older than this are dropped while the client catches up, so that they don't all come at once. In ms of
-    /// match time.</summary>
-    const ulong maxSignalAge = 1000;
-
     /// <summary>Null if the match is only replayed, without a server.</summary>
     readonly ServerConnection? connection;
-    readonly Queue<InputPiece> pieces = new();
-    /// <summary>Input that arrives before the record is complete.</summary>
-    readonly Queue<InputPiece> piecesAfterRecord = new();
+    readonly MatchStreamReader stream;
+    readonly LateSignalFilter signals;
     readonly FrameInput uploadInput = new();
-    /// <summary>Entries of the record that have not arrived yet; -1: the record has not begun.</summary>
-    int missingEntries;
-    bool resumesWithNext, resumesInRecord, markIsUsed, replayAnswered, resultSent;
+    bool replayAnswered, resultSent;
     int ticks;
-    float lastInputTime = float.MaxValue;
+    double lastInputTime = double.MaxValue;
 
     public OnlineMatch(ServerConnection? connection, MatchSimulation match, bool isRejoining)
     {
         this.connection = connection;
         IsRejoining = isRejoining;
-        missingEntries = isRejoining ? -1 : 0;
         Match = match;
         Runner = new MatchRunner(match, this, this);
+        stream = new(Runner, isRejoining);
+        signals = new(Runner);
     }
 
     public MatchSimulation Match { get; }
@@ -57,7 +48,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
     /// <summary>Seconds without input from the server, while some is expected.</summary>
-    public float TimeWithoutInput =>
+    public double TimeWithoutInput =>
         Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerConnection.Now - lastInputTime);
 
     /// <summary>For the home and the away team: whether the computer takes over while the user is idle.</summary>
@@ -93,25 +84,11 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             case MessageId.Inputs:
                 OnPlayerInput(data);
                 break;
-            case MessageId.GoOn:
-                resumesWithNext = true;
-                break;
             case MessageId.Verify:
                 OnStateVerify();
                 break;
-            case MessageId.Record:
-                ReadRecord(data);
-                break;
             case MessageId.KickOff:
                 HasBegun = true;
-                break;
-            case MessageId.TimeOut:
-                JsonElement request = ServerMessage.ParseJson(data.ToBytes());
-                GrantTimeOut(request.Int("side", 0, 1), request.Int("time", 0, int.MaxValue));
-                break;
-            case MessageId.Help:
-                JsonElement help = ServerMessage.ParseJson(data.ToBytes());
-                ChangeHelp(help.Int("side", 0, 1), help.Bool("auto"), help.Int("time", 0, int.MaxValue));
                 break;
             case MessageId.Result:
                 JsonElement result = ServerMessage.ParseJson(data.ToBytes());
@@ -119,57 +96,18 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 Result = new([goals[0].GetInt32(), goals[1].GetInt32()], result.Int("winner", -1, 1), result.Bool("counts"),
                     result.Int("kind", 0, 100), result.Text("why", 40));
                 break;
+            default:
+                stream.Receive(id, data);
+                break;
         }
         return IsMatchMessage(id);
     }
 
-    /// <summary>The input of both teams for the next 30 ms.</summary>
     void OnPlayerInput(ByteBuffer data)
     {
         lastInputTime = ServerConnection.Now;
-        Add(Read(data));
+        stream.AddInput(data);
     }
-
-    static InputPiece Read(ByteBuffer data) =>
-        new(data.ReadInt(), (short)data.ReadShort(), data.ReadInt(), (short)data.ReadShort(), false);
-
-    void Add(InputPiece piece)
-    {
-        (missingEntries == 0 ? pieces : piecesAfterRecord).Enqueue(piece with { ResumesPlay = resumesWithNext });
-        resumesWithNext = false;
-    }
-
-    /// <summary>Reads the input that was played before this client joined.</summary>
-    void ReadRecord(ByteBuffer data)
-    {
-        int total = data.ReadInt();
-        if (missingEntries < 0) missingEntries = total;
-        for (; missingEntries > 0; missingEntries--)
-        {
-            InputPiece piece;
-            try { piece = Read(data); }
-            catch (EndOfStreamException) { break; }
-            if (piece is { Word0: -1, Word1: -1 }) resumesInRecord = true;
-            else if (piece.Word0 == -1 && piece.Mode0 >> 8 is not 0 and var help)
-                ChangeHelp(piece.Mode0 & 1, help == 2, piece.Word1);
-            else if (piece.Word0 == -1) GrantTimeOut(piece.Mode0 & 1, piece.Word1);
-            else
-            {
-                // The mark that play resumes here may have been in the message before.
-                pieces.Enqueue(piece with { ResumesPlay = resumesInRecord });
-                resumesInRecord = false;
-            }
-        }
-        if (missingEntries > 0) return;
-        while (piecesAfterRecord.TryDequeue(out InputPiece piece)) pieces.Enqueue(piece);
-    }
-
-    /// <summary>Announces the time-out at that match time. Play stops at the next opportunity.</summary>
-    void GrantTimeOut(int side, int time) =>
-        Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyData((ulong)time, 1));
-
-    void ChangeHelp(int side, bool auto, int time) => Runner.Queue((ulong)time,
-        match => match.GetTeamController(side).SetRemoteAutoMode(auto));
 
     /// <summary>Continues alone, since the server has found that the two matches have diverged.</summary>
     void OnStateVerify()
@@ -195,40 +133,19 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     // Input for the match
 
-    public int AvailableInputs => IsAlone ? 1 : HasBegun && missingEntries == 0 ? pieces.Count : 0;
+    public int AvailableInputs => IsAlone ? 1 : HasBegun ? stream.AvailableInputs : 0;
 
     public void Take(FrameInput side0, FrameInput side1)
     {
-        if (IsAlone)
-        {
-            LocalInput?.Take(side0, side1);
-            return;
-        }
-        InputPiece piece = Next();
-        Unpack(piece.Word0, piece.Mode0, side0);
-        Unpack(piece.Word1, piece.Mode1, side1);
+        if (IsAlone) LocalInput?.Take(side0, side1);
+        else stream.Take(side0, side1);
     }
 
     public bool TryContinue()
     {
-        while (pieces.TryPeek(out InputPiece next))
-        {
-            if (next.ResumesPlay && !markIsUsed)
-            {
-                // Play resumes with this input. The mark counts only once: if play stops again before it, that stop has its own.
-                markIsUsed = true;
-                replayAnswered = false;
-                return true;
-            }
-            Next();
-        }
-        return false;
-    }
-
-    InputPiece Next()
-    {
-        markIsUsed = false;
-        return pieces.Dequeue();
+        bool continues = stream.TryContinue();
+        if (continues) replayAnswered = false;
+        return continues;
     }
 
     // Sent messages
@@ -250,7 +167,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// <summary>Sends the local user's input. Call when it is due, before the match advances.</summary>
     public void SendLocalInput(FrameInput held)
     {
-        if (missingEntries != 0 || Runner.IsCatchingUp)
+        if (!stream.IsComplete || Runner.IsCatchingUp)
         {
             Match.SyncReports.Reports.Clear();
             return;
@@ -264,7 +181,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         PooledByteBuf message = PooledByteBuf.Allocate(16, true);
         message.WriteUShort(MessageId.Input);
         message.WriteInt(uploadInput.frameIndex);
-        message.WriteInt(Pack(uploadInput));
+        message.WriteInt(InputWord.Pack(uploadInput));
         message.WriteShort((short)uploadInput.modeSwitch);
         // The server compares the two clients' bytes by their position in the sequence. A client that has rejoined cannot resume
         // its sequence, so it sends none.
@@ -284,7 +201,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteUShort(MessageId.Verify);
         message.WriteInt(report.Step);
         foreach (uint sum in report.Checksums) message.WriteUInt(sum);
-        for (int i = report.Checksums.Length; i < ServerMessage.ChecksumsInReport; i++) message.WriteUInt(0);
+        for (int i = report.Checksums.Length; i < MatchProtocol.ChecksumsInReport; i++) message.WriteUInt(0);
         connection!.Send(message.Readable);
         message.Release();
     }
@@ -333,47 +250,6 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 });
                 break;
         }
-        bool isOld = Runner.IsCatchingUp || Match.GetMatchTimeMs() > signal.Time + maxSignalAge;
-        if (!isOld || CountsWhenLate(signal.Kind)) View?.Show(signal);
-        // The score has to be updated all the same.
-        else if (signal.Kind == MatchSignalKind.Goal)
-            View?.Show(new(MatchSignalKind.Notification, Text: NotiConst.Goal_Scored) { Time = signal.Time });
-    }
-
-    /// <summary>Signals that count even when they are late: without them the screen would show a wrong state.</summary>
-    bool CountsWhenLate(MatchSignalKind kind) => kind switch
-    {
-        MatchSignalKind.ReplayBegins => Match.IsPlayback(),
-        MatchSignalKind.PauseWindow => Match.IsSetting(),
-        // Until the kick-off that follows.
-        MatchSignalKind.Goal => !Runner.IsCatchingUp && Match.GetRestartFlag(),
-        MatchSignalKind.PeriodEnds => false,
-        >= MatchSignalKind.CameraView and <= MatchSignalKind.PlayResumes => true,
-        _ => false,
-    };
-
-    // Input of one team as a single number
-
-    internal static int Pack(FrameInput input)
-    {
-        int word = input.buttons & InputBits.Buttons;
-        if (input.swipe == SwipeDirection.Up) return word | InputBits.SwipeUp;
-        if (input.swipe == SwipeDirection.Down) return word | InputBits.SwipeDown;
-        if (input.joystickX == 0 && input.joystickY == 0) return word;
-        int sector = GameplayTuning.DirectionToSectorIndex(new FixVector3(input.joystickX, input.joystickY, 0));
-        return word | InputBits.Steers | sector << InputBits.Direction;
-    }
-
-    internal static void Unpack(int word, short mode, FrameInput input)
-    {
-        input.buttons = word & InputBits.Buttons;
-        if ((word & InputBits.Steers) != 0)
-        {
-            FixVector3 direction = GameplayTuning.SectorIndexToDirection(word >> InputBits.Direction & 15);
-            (input.joystickX, input.joystickY) = ((int)direction.x, (int)direction.y);
-        }
-        input.swipe = (word & InputBits.SwipeUp) != 0
-            ? SwipeDirection.Up : (word & InputBits.SwipeDown) != 0 ? SwipeDirection.Down : SwipeDirection.None;
-        input.modeSwitch = mode is 0 or 1 ? mode : -1;
+        if (View != null) signals.Show(signal, View);
     }
 }
