@@ -19,6 +19,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     readonly MatchStreamReader stream;
     readonly LateSignalFilter signals;
     readonly FrameInput uploadInput = new();
+    /// <summary>Who is to play from now on, until it has been sent. 0: the computer, 1: the user, -1: as before.</summary>
+    int modeSwitch = -1;
     bool replayAnswered, resultSent;
     int ticks;
     double lastInputTime = double.MaxValue;
@@ -167,6 +169,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// <summary>Sends the local user's input. Call when it is due, before the match advances.</summary>
     public void SendLocalInput(FrameInput held)
     {
+        if (held.modeSwitch >= 0) modeSwitch = held.modeSwitch;
         if (!stream.IsComplete || Runner.IsCatchingUp)
         {
             Match.SyncReports.Reports.Clear();
@@ -174,24 +177,28 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         }
         // Buttons held when play stopped must not count when it resumes. While a foul is being judged, the last input stays
         // valid.
-        if (Match.IsPlayback() || Match.IsSetting()) uploadInput.Reset();
-        else if (Match.IsInputEnabled()) Runner.SampleOwnInput(held, uploadInput);
+        bool isStopped = Match.IsPlayback() || Match.IsSetting(), takesInput = !isStopped && Match.IsInputEnabled();
+        if (isStopped) uploadInput.Reset();
+        else if (takesInput) Runner.SampleOwnInput(held, uploadInput);
         uploadInput.frameIndex = Match.GetStepCount();
 
         PooledByteBuf message = PooledByteBuf.Allocate(16, true);
         message.WriteUShort(MessageId.Input);
         message.WriteInt(uploadInput.frameIndex);
         message.WriteInt(InputWord.Pack(uploadInput));
-        message.WriteShort((short)uploadInput.modeSwitch);
+        message.WriteShort((short)(takesInput ? modeSwitch : -1));
         // The server compares the two clients' bytes by their position in the sequence. A client that has rejoined cannot resume
         // its sequence, so it sends none.
         Queue<int> tracks = Match.SyncReports.BallTrackQueue;
         if (IsRejoining) tracks.Clear();
         bool hasTrack = tracks.TryPeek(out int track);
         if (hasTrack) message.WriteByte((byte)track);
-        // The server counts these bytes: remove one only when it has been sent.
-        if (connection!.SendInput(message) && hasTrack) tracks.Dequeue();
-        uploadInput.modeSwitch = -1;
+        if (connection!.SendInput(message))
+        {
+            // The server counts these bytes: remove one only when it has been sent.
+            if (hasTrack) tracks.Dequeue();
+            if (takesInput) modeSwitch = -1;
+        }
         while (Match.SyncReports.Reports.TryDequeue(out StateReport? report)) SendReport(report);
     }
 
