@@ -18,6 +18,8 @@ sealed class MatchStreamReader(MatchRunner runner, bool isRejoining)
     /// <summary>Entries of the record that have not arrived yet. -1: the record has not begun.</summary>
     int missingEntries = isRejoining ? -1 : 0;
     bool resumesWithNext, resumesInRecord, markIsUsed;
+    /// <summary>The last `Mode` of each team in discarded input. It counts with the next input.</summary>
+    short discardedMode0 = -1, discardedMode1 = -1;
 
     /// <summary>Whether the client has received everything that was played before it joined.</summary>
     public bool IsComplete => missingEntries == 0;
@@ -93,7 +95,9 @@ sealed class MatchStreamReader(MatchRunner runner, bool isRejoining)
         InputPiece piece = Next();
         InputWord.Unpack(piece.Word0, side0);
         InputWord.Unpack(piece.Word1, side1);
-        (side0.modeSwitch, side1.modeSwitch) = (piece.Mode0, piece.Mode1);
+        side0.modeSwitch = piece.Mode0 >= 0 ? piece.Mode0 : discardedMode0;
+        side1.modeSwitch = piece.Mode1 >= 0 ? piece.Mode1 : discardedMode1;
+        discardedMode0 = discardedMode1 = -1;
     }
 
     /// <summary>Discards the input that was sent while play was stopped. Returns false if the input with which play continues has
@@ -104,6 +108,9 @@ sealed class MatchStreamReader(MatchRunner runner, bool isRejoining)
         {
             // The mark counts only once: if play stops again before this input is used, that stop has a mark of its own.
             if (next.ResumesPlay && !markIsUsed) return markIsUsed = true;
+            // A user may have left, or come back, while play was stopped.
+            if (next.Mode0 >= 0) discardedMode0 = next.Mode0;
+            if (next.Mode1 >= 0) discardedMode1 = next.Mode1;
             Next();
         }
         return false;

@@ -146,6 +146,22 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.True(match.TryContinue());
     }
 
+    /// <summary>Regression: when a user lost the connection during a replay, nobody played for the team after it.</summary>
+    [Fact]
+    public void TheComputerTakesOverForAUserWhoLeavesDuringAReplay()
+    {
+        using ServerConnection line = new();
+        OnlineMatch match = new(line, new MatchSetup().CreateMatch(), false);
+        byte[] hasLeft = [0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255], noChange = [0, 0, 0, 0, 255, 255, 0, 0, 0, 0, 255, 255];
+        match.Receive(MessageId.Inputs, new(hasLeft));
+        match.Receive(MessageId.GoOn, new());
+        match.Receive(MessageId.Inputs, new(noChange));
+        Assert.True(match.TryContinue());
+        FrameInput home = new(), away = new();
+        match.Take(home, away);
+        Assert.Equal((0, -1), (home.modeSwitch, away.modeSwitch));
+    }
+
     /// <summary>Regression: when the two games separated during a corner, the stick kept the directions of the corner
     /// camera.</summary>
     [Fact]
