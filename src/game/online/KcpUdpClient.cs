@@ -11,7 +11,10 @@ public enum UdpAuthState { None, ToAuth, Success, Failed }
 public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 {
     const int maxSamples = 6;
-    const float pingInterval = 5;
+    const double pingInterval = 5;
+    /// <summary>Seconds after which the timestamps of pings begin again at 0. Otherwise these 32-bit numbers would become too
+    /// coarse after a day.</summary>
+    const double timestampRange = 1024;
 
     /// <summary>For tests: alters outgoing and incoming datagrams, to simulate a bad connection.</summary>
     internal interface IDatagramFilter
@@ -25,7 +28,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
     Socket? udp;
     EndPoint? endpoint;
     KcpSession? kcp;
-    float lastPingTime;
+    double lastPingTime;
     int pingsSent, pingsAnswered;
 
     public uint Conv { get; set; }
@@ -155,7 +158,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
     }
 
     /// <summary>`now`: real time in seconds.</summary>
-    public void Tick(float now)
+    public void Tick(double now)
     {
         if (kcp == null) return;
         if (now - lastPingTime > pingInterval) SendPing(now);
@@ -170,10 +173,10 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
         }
     }
 
-    void SendPing(float now)
+    void SendPing(double now)
     {
         PooledByteBuf ping = PooledByteBuf.Allocate(16, true);
-        ping.WriteFloat(now);
+        ping.WriteFloat(ToTimestamp(now));
         if (pingsAnswered > 0)
         {
             ping.WriteFloat(RoundTrip);
@@ -185,9 +188,15 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
         pingsSent++;
     }
 
-    public void AddPingSample(float now, float sent)
+    internal static float ToTimestamp(double now) => (float)(now % timestampRange);
+
+    /// <summary>`sent`: the timestamp of a ping that the server has returned.</summary>
+    public void AddPingSample(double now, float sent)
     {
-        rtt[pingsAnswered % maxSamples] = now - sent;
+        double passed = now % timestampRange - sent;
+        // The timestamps have begun again since the ping was sent.
+        if (passed < -timestampRange / 2) passed += timestampRange;
+        rtt[pingsAnswered % maxSamples] = (float)passed;
         pingsAnswered++;
     }
 

@@ -45,8 +45,8 @@ public sealed class ServerConnection : IDisposable
     /// <summary>Number of messages in the queue. For tests.</summary>
     internal int QueuedCount => mEvents.Count;
 
-    /// <summary>Monotonic time in seconds.</summary>
-    public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
+    /// <summary>Seconds since the start of the program.</summary>
+    public static double Now => Stopwatch.GetElapsedTime(start).TotalSeconds;
 
     /// <summary>Drops the connection as if it had failed, which is reported like any other failure.</summary>
     internal void Break() => socket.Break();
@@ -164,7 +164,7 @@ public sealed class ServerConnection : IDisposable
     {
         PooledByteBuf ping = PooledByteBuf.Allocate(8, true);
         ping.WriteUShort(MessageId.Ping);
-        ping.WriteFloat(Now);
+        ping.WriteFloat(KcpUdpClient.ToTimestamp(Now));
         Send(ping.Readable);
         ping.Release();
         pingAt = Now + 30;
