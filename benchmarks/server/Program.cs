@@ -89,8 +89,8 @@ static class Program
         .. arguments]);
 }
 
-/// <summary>Each client network has sixteen connections, which request everything that is expensive: new accounts, saved clubs
-/// under changing names, invalid messages, and datagrams into other people's matches.</summary>
+/// <summary>Simulated attackers. Each client network has sixteen connections, which request everything that is expensive: new
+/// accounts, saved clubs under changing names, invalid messages, and datagrams into other people's matches.</summary>
 static class Attackers
 {
     public static void Attack(int port, int networks)

@@ -10,7 +10,7 @@ readonly record struct ClientNetwork
 {
     readonly IPAddress? prefix;
 
-    /// <summary>`null`: unknown. All unknown addresses count as one network.</summary>
+    /// <summary>`address`: `null` if unknown. All unknown addresses count as one network.</summary>
     public ClientNetwork(IPAddress? address)
     {
         prefix = address is { IsIPv4MappedToIPv6: true } ? address.MapToIPv4() : address;
@@ -23,10 +23,10 @@ readonly record struct ClientNetwork
 
     public static ClientNetwork Of(ConnectionContext context) => new((context.RemoteEndPoint as IPEndPoint)?.Address);
 
-    /// <summary>Whether it is this computer.</summary>
+    /// <summary>Whether the client is on this computer.</summary>
     public bool IsLocal => prefix != null && IPAddress.IsLoopback(prefix);
 
-    /// <summary>The larger network around it, which usually belongs to one provider: its IPv4 /16 or IPv6 /32.</summary>
+    /// <summary>The surrounding IPv4 /16 or IPv6 /32, which usually belongs to a single provider.</summary>
     public ClientNetwork Provider
     {
         get

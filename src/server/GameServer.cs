@@ -24,12 +24,13 @@ public sealed class GameServer : IAsyncDisposable
     readonly WebApplication web;
     readonly RateLimiter requests;
     readonly OperatorLog log;
-    /// <summary>Created on first use, as that takes a moment.</summary>
+    /// <summary>The server's TLS certificate. Created on first use, as that takes a moment.</summary>
     readonly Lazy<X509Certificate2> certificate;
-    /// <summary>Shared by all connections, as creating it searches the disk for the certificate's chain.</summary>
+    /// <summary>TLS settings for all connections. They are shared, as creating them searches the disk for the certificate's
+    /// chain.</summary>
     readonly Lazy<SslServerAuthenticationOptions> tlsOptions;
 
-    /// <summary>Returns `null` if the port is taken, most likely by a server in another copy of the game.</summary>
+    /// <summary>Starts a server. Returns `null` if the port is taken, most likely by another copy of the game.</summary>
     public static async Task<GameServer?> Start(ServerOptions options)
     {
         int port = options.Port;
@@ -53,7 +54,7 @@ public sealed class GameServer : IAsyncDisposable
         }
     }
 
-    /// <summary>Whether another program already uses the port, for UDP or for TCP.</summary>
+    /// <summary>Whether an error means that another program uses the port, for UDP or for TCP.</summary>
     static bool IsPortTaken(Exception fault) => fault is SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse }
         or IOException { InnerException: AddressInUseException };
 
@@ -93,7 +94,7 @@ public sealed class GameServer : IAsyncDisposable
     public int Port { get; }
     public int Matches => relay.Count;
 
-    /// <summary>For benchmarks.</summary>
+    /// <summary>Number of input batches sent, and of those that were more than 20 ms late. For benchmarks.</summary>
     internal long BatchesSent => relay.BatchesSent;
     internal long LateBatches => relay.LateBatches;
 
@@ -109,7 +110,7 @@ public sealed class GameServer : IAsyncDisposable
     /// has this name, or if several do.</summary>
     public ConnectedPlayer? Ban(string codeOrName) => lobby.Ban(codeOrName);
 
-    /// <summary>Returns false if no player with this code is banned.</summary>
+    /// <summary>Lifts a ban. Returns false if no player with this code is banned.</summary>
     public bool Unban(string code) => store.Unban(code);
 
     /// <summary>Refuses new matches, and waits until the running ones are over. Disputed matches get some time for the judge;
@@ -120,7 +121,7 @@ public sealed class GameServer : IAsyncDisposable
         while (relay.PlayingCount > 0) await Task.Delay(200);
         await WaitForJudge(120000);
         await Task.Run(relay.Disputes.Close);
-        // For those that are being judged right now.
+        // The judge may still be replaying some matches.
         await WaitForJudge(10000);
 
         async Task WaitForJudge(int timeout)
@@ -210,7 +211,7 @@ public sealed class GameServer : IAsyncDisposable
         finally { lobby.OnDisconnected(connection); }
     }
 
-    /// <summary>Returns -1 if nothing arrived.</summary>
+    /// <summary>Returns the first byte without removing it from the stream, or -1 if nothing arrives in time.</summary>
     async Task<int> PeekFirstByte(ConnectionContext context)
     {
         using CancellationTokenSource timeout = new(TimeSpan.FromSeconds(options.FirstMessageTimeout));

@@ -6,9 +6,10 @@ sealed class OperatorLog(ServerOptions options)
 {
     const int maxLength = 200;
 
-    /// <summary>Refusals: one per minute from each client network, and in total no more than anybody would read.</summary>
+    /// <summary>Rate limits for refusals: one per minute for each client network, and 30 per minute in total.</summary>
     readonly RateLimiter refusalsPerNetwork = new(1, 1), refusalsInTotal = new(30, 1);
-    /// <summary>Activity of players, per client network and in total. An evening with many friends stays below that.</summary>
+    /// <summary>Rate limits for the activity of players, per client network and in total. An evening with many friends stays
+    /// below them.</summary>
     readonly RateLimiter activityPerNetwork = new(120, 60), activityInTotal = new(3600, 60);
     readonly Lock gate = new();
     int suppressed;

@@ -1,12 +1,12 @@
 namespace Server;
 
-/// <summary>Holds `capacity` tokens, and gets back `perSecond` of those that were taken.</summary>
+/// <summary>Token bucket: allows `capacity` actions at once, and `perSecond` in the long run.</summary>
 sealed class TokenBucket(double capacity, double perSecond)
 {
     double taken;
     long refilledAt;
 
-    /// <summary>Returns false if no token is left.</summary>
+    /// <summary>Takes a token. Returns false if none is left. `now`: time in ms.</summary>
     public bool TryTake(long now)
     {
         Refill(now);

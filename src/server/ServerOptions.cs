@@ -6,15 +6,16 @@ public sealed record ServerOptions
 {
     public const int DefaultPort = 14000;
 
-    /// <summary>Loopback: only games on this computer can connect. Any: everybody can.</summary>
+    /// <summary>Address on which the server listens. Loopback: only games on this computer can connect. Any: everybody
+    /// can.</summary>
     public IPAddress Address { get; init; } = IPAddress.Loopback;
-    /// <summary>0 selects a free one, for tests. TCP and UDP use the same number.</summary>
+    /// <summary>TCP and UDP port. 0: any free one, for tests.</summary>
     public int Port { get; init; } = DefaultPort;
     /// <summary>The database with everything that outlives the process: accounts, clubs, results.</summary>
     public required string DataFile { get; init; }
-    /// <summary>For the server that a game runs for itself, whose player also has the club outside of the database. If the
-    /// database is damaged and has no copy, it is moved away, a new one with a new key is created, and this is called. `null`:
-    /// the server does not start then.</summary>
+    /// <summary>Called when the database was damaged and had no backup, so that a new one with a new key was created. `null`: the
+    /// server does not start then. Only set this if players also have their clubs elsewhere, as on the server that each game runs
+    /// for itself.</summary>
     public Action? OnDatabaseReset { get; init; }
 
     /// <summary>`Www`: the folders to serve over HTTP, separated as in PATH; the first one that contains a file provides it.
@@ -25,16 +26,16 @@ public sealed record ServerOptions
     /// <summary>File for telemetry from games. `null`: off.</summary>
     public string? TelemetryFile { get; init; }
 
-    /// <summary>Checksum of the files that games need to sign in: two games with different ones cannot play each other. Empty:
-    /// any. Read for each sign-in, because updates arrive while the server runs.</summary>
+    /// <summary>Returns the checksum of the game files that clients must have to sign in: two games with different files cannot
+    /// play each other. Empty: any files. Called for each sign-in, because updates arrive while the server runs.</summary>
     public Func<string> GetContentHash { get; init; } = static () => "";
     /// <summary>Row of the table `MatchDefine` for matches between friends.</summary>
     public int MatchDefine { get; init; } = 1;
 
-    /// <summary>Replays a match if the two players report different results, or if one of them is gone. If this or its result is
-    /// `null`, only results that both players report are certain.</summary>
+    /// <summary>Replays a match whose players have reported different results, or one of whose players has left. Returns `null`
+    /// if no verdict is possible. `null`: there is no judge.</summary>
     public Func<MatchDispute, Task<MatchVerdict?>>? Judge { get; init; }
-    /// <summary>Number of matches that it can replay at the same time.</summary>
+    /// <summary>Number of matches that the judge can replay at the same time.</summary>
     public int MaxParallelJudgements { get; init; } = 1;
 
     /// <summary>Called with errors.</summary>
@@ -51,13 +52,13 @@ public sealed record ServerOptions
     /// <summary>Maximum number of players who are signing in at the same time.</summary>
     public int Tickets { get; init; } = 10000;
     public double FirstMessageTimeout { get; init; } = 10;
-    /// <summary>Signed-in clients send something every 5 seconds. A computer that loses power sends nothing at all, not even the
-    /// end of the connection.</summary>
+    /// <summary>Maximum silence of a signed-in client, which normally sends something every 5 seconds. A computer that loses
+    /// power does not even close its connection.</summary>
     public double ConnectionTimeout { get; init; } = 90;
     public int MessagesPerSecond { get; init; } = 20;
     public int MessageBurst { get; init; } = 60;
-    /// <summary>Requests about clubs, friends and invitations are expensive. Beyond this number, further ones from the same
-    /// client network are delayed. Sixteen players can sign in there at once.</summary>
+    /// <summary>Number of requests about clubs, friends and invitations that a client network can send at once. Further ones are
+    /// delayed, as they are expensive. The default is enough for sixteen players who sign in together.</summary>
     public int RequestBurst { get; init; } = 48;
     public int RequestsPerMinute { get; init; } = 20;
     /// <summary>Maximum time for loading a match.</summary>

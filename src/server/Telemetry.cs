@@ -9,13 +9,14 @@ sealed class Telemetry(ServerOptions options)
 {
     /// <summary>URL path that games send their records to.</summary>
     public const string Path = "/logstores/";
-    /// <summary>Maximum size in bytes. Then the file is renamed, replacing the one before, and a new one begins.</summary>
+    /// <summary>Maximum size of the file in bytes. After that it is renamed, replacing the one before, and a new file
+    /// begins.</summary>
     const long maxLength = 64 << 20;
 
     readonly RateLimiter limiter = new(60, 60);
     readonly Lock gate = new();
 
-    /// <summary>Returns false if telemetry is off.</summary>
+    /// <summary>Saves a record, unless this client network sends too many. Returns false if telemetry is off.</summary>
     public bool Take(HttpRequest request, ClientNetwork network)
     {
         if (options.TelemetryFile is not { } file) return false;

@@ -26,8 +26,8 @@ sealed class WebFiles(ServerOptions options)
         else context.Response.StatusCode = StatusCodes.Status404NotFound;
     }
 
-    /// <summary>Only accepts plain names. This rules out parent folders, drives, alternate data streams and hidden
-    /// files.</summary>
+    /// <summary>Returns the file with this URL path, or `null`. Only accepts plain names, which rules out parent folders, drives,
+    /// alternate data streams and hidden files.</summary>
     string? FindFile(string path)
     {
         if (path.Length < 2) return null;

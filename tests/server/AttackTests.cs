@@ -351,7 +351,7 @@ public sealed class AttackTests : ServerTest
                 foreach (TestClient client in new[] { eve, rival }) client.Discard(MessageId.Inputs);
                 SendInput(0.5, eve, rival);
                 rival.WaitFor(MessageId.Inputs);
-                byte[] checksums = new byte[6 + 4 * ServerMessage.ChecksumsInReport];
+                byte[] checksums = new byte[6 + 4 * MatchProtocol.ChecksumsInReport];
                 checksums[0] = (byte)MessageId.Verify;
                 rival.Send(checksums);
                 checksums[^1] = 1;

@@ -14,7 +14,7 @@ partial class Store
     readonly CancellationTokenSource stopping = new();
     Task upkeep = Task.CompletedTask;
 
-    /// <summary>Paths of the copy of `file`, and of a damaged file that has been replaced.</summary>
+    /// <summary>Path of a database's backup, and of a damaged database that has been replaced.</summary>
     internal static string CopyOf(string file) => file + ".before";
     internal static string DamagedOf(string file) => file + ".damaged";
 
@@ -109,8 +109,8 @@ partial class Store
         }
     }
 
-    /// <summary>Moves saved data from SQLite's write-ahead log to the database, in the background. On a slow disk, everybody who
-    /// signed in used to wait for that at some point.</summary>
+    /// <summary>Regularly moves saved data from SQLite's write-ahead log to the database. Otherwise a player's sign-in would have
+    /// to do it now and then, which takes long on a slow disk.</summary>
     async Task RunCheckpoints(string file)
     {
         while (!stopping.IsCancellationRequested)
@@ -128,11 +128,12 @@ partial class Store
         }
     }
 
-    /// <summary>Waits for this time, or until the server ends.</summary>
+    /// <summary>Waits for `time`, or until the server ends.</summary>
     ConfiguredTaskAwaitable Pause(TimeSpan time) =>
         Task.Delay(time, stopping.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
 
-    /// <summary>Uses its own connection to the database, so that nobody has to wait.</summary>
+    /// <summary>Replaces the backup by a new copy of the database. Uses a connection of its own, so that nobody has to
+    /// wait.</summary>
     internal static void Copy(string file)
     {
         using Lock.Scope copyLock = copying.EnterScope();

@@ -55,8 +55,8 @@ public sealed partial class Store : IDisposable
         """;
 
     const int secondsPerDay = 24 * 60 * 60;
-    /// <summary>A declined friend request blocks new ones for a day. The time may be in the future, if the clock was
-    /// wrong.</summary>
+    /// <summary>SQL condition: a friend request was declined less than a day ago, and so blocks new ones. The stored time may be
+    /// in the future, if the clock was wrong.</summary>
     const string isRecent = "abs(since - $now) < 86400";
 
     readonly Lock gate = new();
@@ -108,8 +108,8 @@ public sealed partial class Store : IDisposable
 
     // Accounts
 
-    /// <summary>`secret`: the hash of a secret that only the player's computer knows. If it is unknown, creates an account, or
-    /// returns `null` if `canCreate` forbids that.</summary>
+    /// <summary>Returns the account with this secret. If there is none, creates one, unless `canCreate` returns false. `secret`:
+    /// the hash of a secret that only the player's computer knows.</summary>
     public Account? SignIn(byte[] secret, Func<bool> canCreate) =>
         SignIn(secret, canCreate, Now);
 
@@ -158,7 +158,7 @@ public sealed partial class Store : IDisposable
                 row => ((long, string)?)(row.GetInt64(0), row.GetString(1)), ("$id", account)).FirstOrDefault();
     }
 
-    /// <summary>Returns `null` if the club was saved. If the stored one is as new or newer, returns that.</summary>
+    /// <summary>Saves a club, and returns `null`. If the stored one is as new or newer, returns that instead.</summary>
     public (long Rev, string Data)? SaveClub(int account, long rev, string data, string name, int crest)
     {
         lock (gate)
@@ -183,7 +183,7 @@ public sealed partial class Store : IDisposable
         lock (gate) return Count("keptout WHERE account = $id", ("$id", account)) > 0;
     }
 
-    /// <summary>Returns false if no player with this code is banned.</summary>
+    /// <summary>Lifts a ban. Returns false if no player with this code is banned.</summary>
     internal bool Unban(string code)
     {
         lock (gate)
@@ -213,8 +213,9 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>Keeps the database from growing without limit, however many accounts are created: only the clubs of the oldest
-    /// ones are kept, as each player also has a copy. Deletes declined friend requests after a day.</summary>
+    /// <summary>Deletes the clubs of the newest accounts if there are more than `maxClubs`, so that the database cannot grow
+    /// without limit. Their players still have a copy. Also deletes friend requests that were declined more than a day
+    /// ago.</summary>
     internal void DeleteExcess(int maxClubs)
     {
         lock (gate)
@@ -274,7 +275,8 @@ public sealed partial class Store : IDisposable
 
     // Matches
 
-    /// <summary>Stores a match. Only the latest ones are kept, and as many in which the clients disagreed.</summary>
+    /// <summary>Stores a finished match. Only the latest 200 are kept, and the latest 200 in which the clients
+    /// disagreed.</summary>
     internal void AddMatch(PlayedMatch match)
     {
         lock (gate) Run("""

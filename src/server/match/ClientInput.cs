@@ -6,7 +6,7 @@ namespace Server;
 /// instead.</summary>
 sealed class ClientInput
 {
-    /// <summary>Maximum rate at which a game needs to send input. Anything beyond that is ignored.</summary>
+    /// <summary>Maximum number of input messages per second. A game never needs more, so further ones are ignored.</summary>
     public const int MaxPerSecond = 70;
 
     readonly TokenBucket limit = new(MaxPerSecond, MaxPerSecond);
@@ -30,7 +30,8 @@ sealed class ClientInput
             BinaryPrimitives.ReadInt16LittleEndian(message[10..]), MatchRelay.Now);
     }
 
-    /// <summary>Buttons count even if the message is late; the direction is taken from the newest one only.</summary>
+    /// <summary>Adds the input of one message. The buttons of a late message still count, its direction does not. `mode`: 0 the
+    /// computer plays, 1 the player, -1 as before.</summary>
     internal void Add(int step, int input, short mode, long now)
     {
         if (!limit.TryTake(now)) return;
@@ -69,10 +70,11 @@ sealed class ClientInput
         return (input, mode);
     }
 
-    /// <summary>Buttons pressed when play stopped must have no effect when it continues.</summary>
+    /// <summary>Releases the buttons pressed since the last batch. Those from before an interruption must have no effect after
+    /// it.</summary>
     public void ClearButtons() => pressedButtons = swipes = 0;
 
-    /// <summary>Releases all buttons: the computer plays instead.</summary>
+    /// <summary>Releases all buttons, and lets the computer play.</summary>
     public void SetAway()
     {
         IsAway = true;

@@ -10,28 +10,30 @@ namespace Server;
 /// other.</summary>
 sealed class ClientTransport(MatchRelay relay, MatchClient client)
 {
-    /// <summary>Unacknowledged messages after which UDP counts as blocked: 18 seconds.</summary>
+    /// <summary>Number of unacknowledged messages from which UDP counts as blocked. That many are sent in 18 seconds.</summary>
     const int maxUnacknowledged = 600;
-    /// <summary>In ms. After that, everything unacknowledged is sent again as soon as the client is back.</summary>
+    /// <summary>Silence of a client, in ms, after which everything unacknowledged is sent again as soon as the client is
+    /// back.</summary>
     const int maxSilence = 300;
-    /// <summary>Number of the conversation and the client's token precede the content of each datagram.</summary>
+    /// <summary>Bytes before the content of each datagram: the number of the conversation, and the client's token.</summary>
     const int headSize = 8;
 
-    /// <summary>Precedes the client's datagrams, so that nobody else can send any in its name. 0 marks a ping.</summary>
+    /// <summary>Random number in the client's datagrams, so that nobody else can send any in its name. Pings have 0
+    /// instead.</summary>
     uint token;
     /// <summary>`null`: the client's address is not known yet, or it uses TCP.</summary>
     KcpSession? kcp;
     /// <summary>`null`: the client is on this computer, where nobody can intercept datagrams.</summary>
     DatagramSeal? seal;
     SocketAddress? address;
-    /// <summary>Bytes that may still be sent to an address before its owner has proved to read them: three times what has arrived
+    /// <summary>Bytes that may still be sent to an address whose owner has not proved to read them: three times what has arrived
     /// from there. This prevents amplification attacks.</summary>
     int unverifiedBudget;
     /// <summary>The address of this computer that the client has connected to.</summary>
     SourceAddress? localAddress;
     long offeredAt;
 
-    /// <summary>0: none.</summary>
+    /// <summary>Number in the client's datagrams that says to which match and client they belong. 0: none.</summary>
     public uint Conversation { get; private set; }
     /// <summary>Whether UDP or TCP has been chosen.</summary>
     public bool IsChosen { get; private set; }
@@ -115,7 +117,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         }
     }
 
-    /// <summary>Returns the timestamp of a ping. The sender is not authenticated, so the response is shorter than the
+    /// <summary>Sends the timestamp of a ping back. The sender is not authenticated, so the response is shorter than the
     /// request.</summary>
     void AnswerPing(ReadOnlySpan<byte> timestamp, SocketAddress from)
     {
@@ -128,7 +130,8 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         unverifiedBudget += 3 * timestamp.Length;
     }
 
-    /// <summary>Handles the client's response to `Offer`. Tells it whether UDP is used, which may be too late.</summary>
+    /// <summary>Handles the client's answer to `Offer`: chooses UDP, unless TCP has been chosen already, and tells the
+    /// client.</summary>
     void ChooseUdp(SocketAddress from)
     {
         if (!IsChosen)
@@ -136,7 +139,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
             IsChosen = true;
             kcp = new KcpSession(Conversation, SendLimited)
             {
-                // The client needs no support for this.
+                // Needs no support from the client.
                 RedundantSegments = 2,
                 SegmentReceived = client.Input.Receive,
             };
@@ -147,7 +150,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         SendDatagram([MessageId.UdpAnswer, 0, (byte)(kcp != null ? 1 : 0)], from);
     }
 
-    /// <summary>Sets the address to send to. It may not be the client's own, as a sender can fake its address.</summary>
+    /// <summary>Sets the address to send datagrams to. It counts as unverified, as a sender can fake its address.</summary>
     void SetAddress(KcpSession session, SocketAddress from)
     {
         if (address?.Equals(from) == true) return;
@@ -170,7 +173,8 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         return length >= 0;
     }
 
-    /// <summary>Datagrams beyond the limit are dropped, as KCP sends them again.</summary>
+    /// <summary>Sends a datagram of the KCP session, or drops it if the address is not verified and `unverifiedBudget` is used
+    /// up. KCP sends it again later.</summary>
     void SendLimited(byte[] bytes, int length)
     {
         if (address == null) return;

@@ -1,9 +1,10 @@
 using System.Buffers.Binary;
+using static Server.MatchProtocol;
 
 namespace Server;
 
-/// <summary>Where the matches of both clients have diverged. `Checksums`: what each client has reported for `Step`; the judge
-/// finds out which is right.</summary>
+/// <summary>Where the matches of both clients have diverged. `Step`: -1 if unknown. `Checksums`: what each client has reported
+/// for that step; the judge finds out which is right.</summary>
 sealed record Desync(string Place, int Step = -1, uint[][]? Checksums = null);
 
 /// <summary>Compares what both clients report about the state of their match.</summary>
@@ -16,7 +17,8 @@ sealed class DesyncDetector
     /// <summary>For each client, the checksums by their step, as long as those of the other one are missing.</summary>
     readonly Dictionary<int, uint[]>[] reports = [[], []];
 
-    /// <summary>Compares one byte for each 100 ms of the match. It only shows that the clients have diverged.</summary>
+    /// <summary>Adds a client's next check byte, one for each 100 ms of the match, and compares it with the other client's.
+    /// Returns `null` if they are equal or the other one is missing.</summary>
     public Desync? AddCheck(int side, byte check)
     {
         int number = checks[side].Count;
@@ -26,16 +28,15 @@ sealed class DesyncDetector
         return number < other.Count && other[number] != check ? new($"check {number}") : null;
     }
 
-    /// <summary>Compares checksums of every player and the ball, one set per second of the match, which show where the clients
-    /// have diverged.</summary>
+    /// <summary>Adds a client's checksums of all players and the ball, one set per second of the match, and compares them with
+    /// the other client's. Unlike check bytes, they show which player differs.</summary>
     public Desync? AddReport(int side, ReadOnlySpan<byte> message)
     {
-        const int checksumCount = ServerMessage.ChecksumsInReport;
-        if (message.Length != 6 + 4 * checksumCount)
-            throw new InvalidDataException($"A report must have {checksumCount} checksums.");
+        if (message.Length != 6 + 4 * ChecksumsInReport)
+            throw new InvalidDataException($"A report must have {ChecksumsInReport} checksums.");
         int step = BinaryPrimitives.ReadInt32LittleEndian(message[2..]);
-        uint[] report = new uint[checksumCount];
-        for (int i = 0; i < checksumCount; i++) report[i] = BinaryPrimitives.ReadUInt32LittleEndian(message[(6 + 4 * i)..]);
+        uint[] report = new uint[ChecksumsInReport];
+        for (int i = 0; i < ChecksumsInReport; i++) report[i] = BinaryPrimitives.ReadUInt32LittleEndian(message[(6 + 4 * i)..]);
         if (!reports[1 - side].Remove(step, out uint[]? other))
         {
             if (reports[side].Count >= maxReports) reports[side].Clear();
@@ -43,8 +44,9 @@ sealed class DesyncDetector
             return null;
         }
         int first = report.AsSpan().CommonPrefixLength(other);
-        if (first == checksumCount) return null;
-        string what = first == checksumCount - 1 ? "the ball" : $"side {first / 11}, number {first % 11 + 1}";
+        if (first == ChecksumsInReport) return null;
+        string what = first == ChecksumsInReport - 1 ? "the ball"
+            : $"side {first / PlayersPerTeam}, number {first % PlayersPerTeam + 1}";
         return new($"step {step}: {what}", step, side == 0 ? [report, other] : [other, report]);
     }
 

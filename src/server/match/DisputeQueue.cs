@@ -4,8 +4,8 @@ namespace Server;
 /// accounts: however many of them try to disturb, other players' disputes come first.</summary>
 sealed class DisputeQueue(ServerOptions options)
 {
-    /// <summary>`Begin`: returns what the judge has to know, or `null` if the dispute has been settled meanwhile. `End`: gets the
-    /// verdict, or `null` if there is none.</summary>
+    /// <summary>A waiting dispute. `Begin`: returns what the judge has to know, or `null` if the dispute has been settled
+    /// meanwhile. `End`: called with the verdict, or `null` if there is none.</summary>
     public sealed record Dispute(Func<MatchDispute?> Begin, Action<MatchVerdict?> End);
 
     /// <summary>Maximum length of the queue. Beyond it, the last dispute is dropped and the match does not count.</summary>
@@ -72,7 +72,7 @@ sealed class DisputeQueue(ServerOptions options)
         }
     }
 
-    /// <summary>Ends a dispute, which writes to the disk: that may be full.</summary>
+    /// <summary>Ends a dispute. Errors are logged, as this writes to the disk, which may be full.</summary>
     void End(Dispute dispute, MatchVerdict? verdict)
     {
         try { dispute.End(verdict); }

@@ -13,7 +13,7 @@ sealed class MatchClient
     }
 
     public Player Player { get; }
-    /// <summary>Index among the clients of the match.</summary>
+    /// <summary>0 or 1: index of the client in the match.</summary>
     public int Side { get; }
     public string LineUp { get; }
     /// <summary>Whether the computer plays when the player does nothing.</summary>
@@ -33,7 +33,7 @@ sealed class MatchClient
     public int Mark { get; set; }
     /// <summary>Checksum of the match that the client has loaded.</summary>
     public string Checksum { get; set; } = "";
-    /// <summary>Whether it has loaded a match that was already running, and so gets the whole record first.</summary>
+    /// <summary>Whether the client has loaded a match that was already running, and so gets the whole record first.</summary>
     public bool IsReconnecting { get; set; }
 
     public int HelpChanges { get; set; }

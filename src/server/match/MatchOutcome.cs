@@ -1,5 +1,6 @@
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using static Server.MatchProtocol;
 
 namespace Server;
 
@@ -9,8 +10,6 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
 {
     /// <summary>In ms: how long to wait for the second result, and how long if that client is away.</summary>
     const int secondResultTimeout = 60000, awayResultTimeout = 3000;
-    /// <summary>How the match has ended for the client that gets the result.</summary>
-    const int calledOff = 0, played = 1, gaveUp = 2, opponentGaveUp = 3;
 
     readonly MatchClient[] clients = match.Clients;
     /// <summary>How often each client has reported the end of a match that was not over.</summary>
@@ -139,11 +138,11 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
     void EndWithResult(int[] goals)
     {
         int winner = goals[0] == goals[1] ? -1 : goals[0] > goals[1] ? 0 : 1;
-        End(goals, "played", _ => Result(goals, winner, true, played));
+        End(goals, "played", _ => Result(goals, winner, true, Played));
     }
 
     public void GiveUp(int loser, string reason) => End([0, 0], reason,
-        client => Result([0, 0], 1 - loser, true, client.Side == loser ? gaveUp : opponentGaveUp));
+        client => Result([0, 0], 1 - loser, true, client.Side == loser ? GaveUp : OpponentGaveUp));
 
     /// <summary>Ends the match as lost for a player whose game has sent false data.</summary>
     void Disqualify(int loser)
@@ -159,7 +158,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
     {
         string[] reported = [.. clients.Select(client => client.Goals is { } goals ? $"{goals[0]}-{goals[1]}" : "nothing")];
         match.Warn($"the players report different results: {reported[0]} and {reported[1]}");
-        End([0, 0], "differs", client => client.Goals is { } goals ? Result(goals, -1, false, played, "differs") : null);
+        End([0, 0], "differs", client => client.Goals is { } goals ? Result(goals, -1, false, Played, "differs") : null);
     }
 
     /// <summary>Lets both clients continue alone; the match does not count. But a player whose matches have diverged with three
@@ -211,12 +210,12 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         IsOver = true;
         foreach (MatchClient client in clients)
         {
-            client.Connection?.Send(MessageId.Result, Result([0, 0], -1, false, calledOff, why));
+            client.Connection?.Send(MessageId.Result, Result([0, 0], -1, false, CalledOff, why));
             client.Connection?.Send(ServerMessage.Of(MessageId.MatchOver));
         }
     }
 
-    /// <summary>Lets both clients continue alone, because something has failed here.</summary>
+    /// <summary>Lets both clients continue alone, because the server has failed.</summary>
     public void Abandon()
     {
         if (IsOver) return;

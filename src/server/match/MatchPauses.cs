@@ -22,7 +22,8 @@ sealed class MatchPauses(MatchClient[] clients, ServerOptions options)
     /// <summary>Whether play has stopped for a time-out.</summary>
     public bool IsStopped => stoppedAt != null;
 
-    /// <summary>Returns false if the player cannot have a time-out.</summary>
+    /// <summary>Grants a player a time-out, which begins at the next opportunity. Returns false if play has already stopped, or
+    /// if the player has had all of them.</summary>
     public bool RequestTimeOut(int side)
     {
         if (IsStopped || ++timeOuts[side] > maxTimeOuts) return false;
@@ -55,7 +56,8 @@ sealed class MatchPauses(MatchClient[] clients, ServerOptions options)
         return continues;
     }
 
-    /// <summary>A single client cannot stop play: either both report the time-out, or one of them has requested it.</summary>
+    /// <summary>Whether a time-out has begun. A single client cannot decide that: either both report it, or one of them has
+    /// requested a time-out before.</summary>
     bool IsTimeOut() =>
         AllPresent(report => report.TimeOutSince != null)
         && (pendingTimeOuts > 0 || Array.TrueForAll(reports, report => report.TimeOutSince != null));

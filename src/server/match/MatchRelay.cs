@@ -22,8 +22,8 @@ sealed class MatchRelay : IDisposable
     readonly Thread readThread, matchThread;
     volatile bool isStopping;
     int lastId, lastConversation;
-    /// <summary>The lower half of each conversation's number. Its value also ensures that the first datagram is not mistaken for
-    /// a message.</summary>
+    /// <summary>The lower half of each conversation's number, by which valid datagrams are recognised. It is higher than the IDs
+    /// of messages in a match, so that clients can tell these from datagrams of KCP.</summary>
     readonly ushort conversationTag = (ushort)RandomNumberGenerator.GetInt32(60000, 65536);
 
     public MatchRelay(ServerOptions options, int port)
@@ -87,8 +87,8 @@ sealed class MatchRelay : IDisposable
         matchStarted.Set();
     }
 
-    /// <summary>Attaches a socket filter: the kernel drops datagrams that belong to no match, without waking this process. A
-    /// flood of invalid ones once took as much processor time as a hundred matches.</summary>
+    /// <summary>Attaches a socket filter: the kernel drops datagrams that belong to no match, without waking this process.
+    /// Otherwise a flood of invalid datagrams would take as much processor time as a hundred matches.</summary>
     void AttachFilter(ushort tag)
     {
         const int socketLevel = 1, attachFilter = 26;
@@ -110,7 +110,7 @@ sealed class MatchRelay : IDisposable
         finally { handle.Free(); }
     }
 
-    /// <summary>Returns the number of a new conversation. All datagrams with this number go to that client.</summary>
+    /// <summary>Opens a conversation, and returns its number. All datagrams with this number belong to this client.</summary>
     public uint Open(RunningMatch match, MatchClient client)
     {
         uint conversation = (uint)Interlocked.Increment(ref lastConversation) << 16 | conversationTag;
@@ -120,8 +120,8 @@ sealed class MatchRelay : IDisposable
 
     public void Close(uint conversation) => conversations.TryRemove(conversation, out _);
 
-    /// <summary>Datagrams that the socket rejects are dropped, as KCP sends them again. `from`: the address of this computer to
-    /// use; `null`: any.</summary>
+    /// <summary>Sends a datagram. Errors are ignored, as KCP sends it again. `from`: the address of this computer to use; `null`:
+    /// any.</summary>
     public void Send(ReadOnlySpan<byte> datagram, SocketAddress to, SourceAddress? from)
     {
         try

@@ -1,6 +1,7 @@
 using System.Buffers.Binary;
 using System.IO.Compression;
 using System.Text.Json.Nodes;
+using static Server.MatchProtocol;
 
 namespace Server;
 
@@ -8,9 +9,9 @@ namespace Server;
 /// between them. Everything is recorded: a client that reconnects replays it in a moment.</summary>
 sealed class MatchStream(MatchClient[] clients)
 {
-    /// <summary>In ms: the duration of play that one batch covers. Batches are sent at the same rate, in real time.</summary>
-    public const double BatchDuration = 30;
-    /// <summary>Size of an entry of the record, in bytes: for each player six with the input, as in the message. Events begin
+    /// <summary>Match time that one batch covers, in ms. Batches are sent at the same rate, in real time.</summary>
+    public const double BatchDuration = StepsPerInput * StepDuration;
+    /// <summary>Size of a record entry in bytes: six for the input of each player, as in the message. Entries for events begin
     /// with four bytes of 255, which is no valid input.</summary>
     public const int EntrySize = 12;
 
@@ -45,11 +46,11 @@ sealed class MatchStream(MatchClient[] clients)
     /// <summary>Adds an event, scheduled for the same match time on both clients. `kind`: its code in the record.</summary>
     public void AddEvent(MatchClient client, int id, byte kind, JsonObject content)
     {
-        // No client is ahead of the input batches, except for the steps that it predicts.
-        const int stepsPerBatch = 3, maxPredicted = 3, msPerStep = 10;
-        int step = Math.Min(Math.Max(clients[0].Input.Step, clients[1].Input.Step), (Count + maxPredicted) * stepsPerBatch);
+        // No client can be further than this: it can only predict a few inputs.
+        int step = Math.Min(Math.Max(clients[0].Input.Step, clients[1].Input.Step),
+            (Count + MaxPredictedInputs) * StepsPerInput);
         // Late enough that neither client has played that far.
-        int time = step * msPerStep + 1000;
+        int time = step * StepDuration + 1000;
         content["side"] = client.Side;
         content["time"] = time;
         Span<byte> entry = [255, 255, 255, 255, (byte)client.Side, kind, 0, 0, 0, 0, 0, 0];

@@ -1,6 +1,7 @@
 using System.Net;
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using static Server.MatchProtocol;
 
 namespace Server;
 
@@ -8,7 +9,7 @@ namespace Server;
 /// not wait for either of them. Its lock also protects its clients and all the parts of which it consists.</summary>
 sealed class RunningMatch
 {
-    /// <summary>In ms.</summary>
+    /// <summary>Timeouts in ms: without input from a client, without input from both, and for loading the match again.</summary>
     const int awayTimeout = 1000, bothAwayTimeout = 60000, resyncTimeout = 15000;
     const int maxHelpChanges = 50;
 
@@ -134,14 +135,12 @@ sealed class RunningMatch
         }
     }
 
-    /// <summary>Handles the few events of a match that matter to the server. Their codes are those of the game's
-    /// `MatchEventCode`.</summary>
+    /// <summary>Handles the few events of a match that matter to the server.</summary>
     void OnEvent(MatchClient client, int code)
     {
-        const int timeOutBegins = 1, givenUp = 7, replayBegins = 8;
-        if (code == timeOutBegins) pauses.OnTimeOutBegins(client.Side);
-        else if (code == replayBegins) pauses.OnReplayBegins(client.Side);
-        else if (code == givenUp) outcome.GiveUp(client.Side, $"side {client.Side} gave up");
+        if (code == TimeOutBegins) pauses.OnTimeOutBegins(client.Side);
+        else if (code == ReplayBegins) pauses.OnReplayBegins(client.Side);
+        else if (code == GivenUp) outcome.GiveUp(client.Side, $"side {client.Side} gave up");
     }
 
     /// <summary>Handles a datagram.</summary>
@@ -199,7 +198,8 @@ sealed class RunningMatch
         }
     }
 
-    /// <summary>Calls the match off: the player who suggested it has begun something else meanwhile.</summary>
+    /// <summary>Calls off a match that has not begun. `player`, who had invited `rival`, has begun something else
+    /// meanwhile.</summary>
     public void Decline(Player player, int rival)
     {
         lock (gate)
@@ -347,8 +347,8 @@ sealed class RunningMatch
             OnDesync(desync);
     }
 
-    /// <summary>The first time, both clients replay the record, which needs no predictions that could go wrong. After that the
-    /// judge decides.</summary>
+    /// <summary>Handles a difference between the two clients' matches. The first time, both replay the record, which needs no
+    /// predictions that could go wrong. After that, the judge decides.</summary>
     void OnDesync(Desync desync)
     {
         // Clients that have finished the match are not called back.
@@ -374,7 +374,7 @@ sealed class RunningMatch
         return resyncSince != null;
     }
 
-    /// <summary>Something has failed here: both clients continue alone.</summary>
+    /// <summary>Lets both clients continue alone, because the server has failed.</summary>
     public void Abandon()
     {
         lock (gate) outcome.Abandon();

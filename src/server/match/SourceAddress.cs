@@ -27,7 +27,8 @@ sealed class SourceAddress(IPAddress address)
 
     [DllImport("libc")] static extern nint sendmsg(SafeHandle socket, in MessageHeader message, int flags);
 
-    /// <summary>Returns false if the system does not support this, or no longer has this address.</summary>
+    /// <summary>Sends a datagram from this address. Returns false if the system does not support this, or no longer has the
+    /// address.</summary>
     public bool Send(Socket socket, ReadOnlySpan<byte> datagram, SocketAddress to)
     {
         if (!OperatingSystem.IsLinux() || socket.AddressFamily != AddressFamily.InterNetworkV6) return false;

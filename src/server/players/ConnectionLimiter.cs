@@ -10,7 +10,7 @@ namespace Server;
 /// connections are in use, one that has not signed in yet is closed to make room.</summary>
 sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnectionListenerFactory
 {
-    /// <summary>New connections per client network. At first as many as in two minutes are allowed.</summary>
+    /// <summary>Rate limit for new connections per client network. Allows bursts of two minutes' worth.</summary>
     readonly RateLimiter newConnections = new(2 * options.NewConnectionsPerMinute, 2);
     readonly Lock gate = new();
     readonly Dictionary<ClientNetwork, NetworkCounts> networks = [];
@@ -55,7 +55,7 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
         return new(new Listener(this, socket));
     }
 
-    /// <summary>Returns `null` if the connection is refused.</summary>
+    /// <summary>Admits a new connection, and returns its slot. Returns `null` if it is refused.</summary>
     Slot? TryAdmit(ClientNetwork network)
     {
         string reason = "too many new connections.";
@@ -82,8 +82,8 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
         return null;
     }
 
-    /// <summary>Closes the oldest connection of the client network with the most unauthenticated ones. Chooses among downloads or
-    /// among sign-ins, whichever are more: the others are not in the way.</summary>
+    /// <summary>Closes the oldest connection of the client network with the most unauthenticated ones. If most of them are
+    /// downloads, closes a download, otherwise a sign-in: the others do not take up the room.</summary>
     bool MakeRoom()
     {
         bool isDownload = 2 * unauthenticated.Count(static slot => slot.IsDownload) > unauthenticated.Count;

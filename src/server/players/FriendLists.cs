@@ -62,7 +62,8 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
         }
     }
 
-    /// <summary>Shows a player's friends that the player has changed. Needs the lock.</summary>
+    /// <summary>Updates the friend lists of a player's friends, after the player has changed. Needs the lock of
+    /// `players`.</summary>
     public void UpdateFriendsOf(Player player)
     {
         foreach (Account friend in store.Friends(player.Id))
@@ -96,7 +97,7 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
         }
     }
 
-    /// <summary>Needs the lock.</summary>
+    /// <summary>Sends the friend list now. Needs the lock of `players`.</summary>
     public void Send(Player player)
     {
         // Keeps the time of a scheduled update. Otherwise each request for the list would schedule another one.

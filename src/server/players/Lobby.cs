@@ -247,7 +247,7 @@ sealed class Lobby
         }
     }
 
-    /// <summary>Returns the club exactly as it was saved.</summary>
+    /// <summary>Returns a message with a club, exactly as it was saved.</summary>
     static byte[] CreateClubMessage(int id, (long Rev, string Data)? stored) =>
         ServerMessage.Of(id, stored is { } club ? $$"""{"rev":{{club.Rev}},"club":{{club.Data}}}""" : "{}");
 

@@ -8,7 +8,7 @@ sealed class Player(Account account)
     /// <summary>`null`: disconnected, but still part of a running match.</summary>
     public Connection? Connection { get; set; }
     public RunningMatch? Match { get; set; }
-    /// <summary>Where the last connection came from.</summary>
+    /// <summary>The network from which the player has last connected.</summary>
     public ClientNetwork Network { get; set; }
     /// <summary>The host name that the player's game uses for this server.</summary>
     public string Host { get; set; } = "";

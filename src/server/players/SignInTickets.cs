@@ -13,7 +13,7 @@ sealed record Ticket(Account Account, ClientNetwork Network, string Key, string 
 /// accounts for new players.</summary>
 sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, int port, Func<int, ClientNetwork, bool> hasRoom)
 {
-    /// <summary>In ms.</summary>
+    /// <summary>Time in ms until a ticket expires.</summary>
     const int lifetime = 60000;
 
     readonly Dictionary<string, Ticket> tickets = [];
@@ -81,7 +81,7 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
             && (accountsInTotal.Take(default) || accountsPerProvider.Take(network.Provider));
     }
 
-    /// <summary>Each ticket can be used only once.</summary>
+    /// <summary>Returns a ticket, which can only be used once. Throws if it does not exist or has expired.</summary>
     public Ticket Take(string name)
     {
         lock (tickets)

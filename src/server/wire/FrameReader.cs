@@ -27,7 +27,7 @@ public sealed class FrameReader
         end += bytes.Length;
     }
 
-    /// <summary>Returns `null` if the next message is not complete. Throws if the stream is invalid.</summary>
+    /// <summary>Returns the next message, or `null` if it is not complete. Throws if the stream is invalid.</summary>
     public byte[]? Next()
     {
         if (end - start < 2) return null;

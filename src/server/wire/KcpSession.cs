@@ -16,8 +16,8 @@ public sealed class KcpSession
     const int noDelayMinRto = 30, defaultMinRto = 100, initialRto = 200, maxRto = 60000;
     const int minWindow = 2;
     const int minProbeWait = 7000, maxProbeWait = 120000;
-    /// <summary>In ms. Only a timestamp that comes back within this time proves that the peer reads our datagrams. Guessing one
-    /// would cost an attacker more data than there is to gain.</summary>
+    /// <summary>In ms. A timestamp that comes back within this time proves that the peer reads our datagrams. Guessing one would
+    /// cost an attacker more data than there is to gain.</summary>
     const int maxProofAge = 2000;
     /// <summary>Maximum number of pending acknowledgements, in case the peer repeats the same segments. An honest one sends them
     /// again anyway.</summary>
@@ -35,10 +35,11 @@ public sealed class KcpSession
     public delegate void SegmentSink(ReadOnlySpan<byte> data);
 
     static readonly long start = Stopwatch.GetTimestamp();
-    /// <summary>Shared by all sessions. Only tests replace it.</summary>
+    /// <summary>Returns a time in ms, which wraps around to 0. Replaced by tests.</summary>
     internal Func<uint> Clock = static () => ToMilliseconds(Stopwatch.GetElapsedTime(start));
 
-    /// <summary>Wraps around to 0 after 49 days. Converting a `double` would saturate instead, and stop the clock.</summary>
+    /// <summary>Converts to ms, wrapping around to 0 after 49 days. Converting a `double` would saturate instead, and stop the
+    /// clock.</summary>
     internal static uint ToMilliseconds(TimeSpan passed) => (uint)(passed.Ticks / TimeSpan.TicksPerMillisecond);
 
     readonly uint conv;
@@ -114,7 +115,7 @@ public sealed class KcpSession
         return 0;
     }
 
-    /// <summary>Treats the peer's new address as not verified yet.</summary>
+    /// <summary>Call when the peer has a new address: it is not verified yet.</summary>
     public void Move() => (timestampOffset, IsPeerVerified) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
 
     // Messages in and out
@@ -136,7 +137,7 @@ public sealed class KcpSession
         return 0;
     }
 
-    /// <summary>Returns -1 if no message is complete.</summary>
+    /// <summary>Returns the size of the next message, or -1 if none is complete.</summary>
     public int PeekSize()
     {
         if (!receiveQueue.TryPeek(out Segment? first)) return -1;
@@ -173,8 +174,8 @@ public sealed class KcpSession
 
     // Datagrams in
 
-    /// <summary>Returns a negative number if the datagram is damaged or belongs to another session. `regular`: it comes from the
-    /// peer itself.</summary>
+    /// <summary>Processes a datagram. Returns a negative number if it is damaged or belongs to another session. `regular`: it
+    /// comes from the peer itself.</summary>
     public int Input(byte[] data, int index, int size, bool regular, bool ackNoDelay) =>
         Input(data.AsSpan(index, size), regular, ackNoDelay);
 

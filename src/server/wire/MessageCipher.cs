@@ -14,7 +14,8 @@ public sealed class MessageCipher : IDisposable
     public byte[] DesDecode(ReadOnlySpan<byte> bytes) => des.DecryptEcb(bytes, PaddingMode.PKCS7);
     public void Dispose() => des.Dispose();
 
-    /// <summary>Returns eight letters and digits, which scripts can pass on unchanged.</summary>
+    /// <summary>Returns a random DES key of eight letters and digits, so that scripts can handle it as text. Skips weak
+    /// keys.</summary>
     public static string NewKey()
     {
         while (true)

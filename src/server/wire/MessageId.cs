@@ -49,8 +49,8 @@ public static class MessageId
     /// <summary>Server: { match, side, seed, define, lineups, auto, own, rival, back }. `auto` is that of the opponent, `own`
     /// that of the player. `back`: the match is already running.</summary>
     public const int Match = 403;
-    /// <summary>Game: { mark, sum }, the progress in percent and, at 100, the checksum of the match. Server: { mark } of the
-    /// opponent.</summary>
+    /// <summary>Game: { mark, sum }, with the loading progress in percent and, at 100, the match's checksum. Server: { mark },
+    /// the opponent's progress.</summary>
     public const int Loading = 404;
     /// <summary>Server: { }, both have loaded the match.</summary>
     public const int KickOff = 405;

@@ -21,7 +21,8 @@ public sealed class PooledByteBuf
         this.pooled = pooled;
     }
 
-    /// <summary>A pooled buffer may have another capacity than requested; it grows when needed.</summary>
+    /// <summary>Returns an empty buffer, which grows when needed. One from the pool may have another capacity than
+    /// requested.</summary>
     public static PooledByteBuf Allocate(int capacity, bool fromPool)
     {
         if (!fromPool) return new PooledByteBuf(capacity, false);

@@ -9,10 +9,6 @@ namespace Server;
 /// <summary>A message: its ID, then its content, which is usually a JSON text after its length.</summary>
 public static class ServerMessage
 {
-    /// <summary>Number of checksums in a `MessageId.Verify` from a game: one for each of 22 players, then that of the
-    /// ball.</summary>
-    public const int ChecksumsInReport = 23;
-
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
     /// <summary>Names in any language are sent unescaped: escapes would take twice the space, and messages are small.</summary>
     static readonly JavaScriptEncoder encoder = JavaScriptEncoder.UnsafeRelaxedJsonEscaping;
@@ -28,7 +24,7 @@ public static class ServerMessage
 
     public static byte[] Of(int id, JsonObject content) => Of(id, content.ToJsonString(serializerOptions));
 
-    /// <summary>For JSON that is already serialised.</summary>
+    /// <summary>Returns a message with JSON that is already serialised.</summary>
     public static byte[] Of(int id, string json)
     {
         byte[] text = Encoding.UTF8.GetBytes(json);
@@ -58,8 +54,8 @@ public static class ServerMessage
         return json.ValueKind == JsonValueKind.Object ? json : throw new InvalidDataException("The content is no JSON object.");
     }
 
-    /// <summary>Detects incomplete surrogate pairs. Otherwise they would cause an exception whenever one of the texts is read, as
-    /// if the server was at fault.</summary>
+    /// <summary>Returns false if a text contains half of a surrogate pair. Reading it would cause an exception, as if the server
+    /// was at fault.</summary>
     static bool HasValidCharacters(ReadOnlySpan<byte> json)
     {
         if (!System.Text.Unicode.Utf8.IsValid(json)) return false;
