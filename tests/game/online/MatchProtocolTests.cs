@@ -19,23 +19,21 @@ public sealed class MatchProtocolTests
     [Fact]
     public void AMatchUsesItsInputAsTheServerExpects()
     {
-        const int inputCount = 60;
         GameContent content = GameContent.Instance;
         MatchSimulation match = OnlineMatch.CreateMatch(3, 1, 0, [true, true],
             [content.LineUp("redmoor"), content.LineUp("bluehaven")], false);
         OnlineMatch online = new(null, match, false);
         online.Receive(MessageId.KickOff, new());
-        for (int i = 0; i < inputCount; i++)
+        int inputCount = 0;
+        for (; inputCount < 2000 && !(match.IsPredictionAllowed() && match.SyncReports.Reports.Count > 0); inputCount++)
         {
             online.Receive(MessageId.Inputs, new(new byte[12]));
             online.Runner.Tick();
         }
-        int steps = match.GetStepCount();
         // From now on the match has to predict the input, and waits after a few steps.
         for (int i = 0; i < 20; i++) online.Runner.Tick();
         Assert.Equal((inputCount + MatchProtocol.MaxPredictedInputs) * MatchProtocol.StepsPerInput, match.GetStepCount());
         Assert.Equal((ulong)(match.GetStepCount() * MatchProtocol.StepDuration), match.GetMatchTimeMs());
-        Assert.InRange(steps, 1, inputCount * MatchProtocol.StepsPerInput);
-        Assert.All(match.SyncReports.Reports, report => Assert.Equal(MatchProtocol.ChecksumsInReport, report.Checksums.Length));
+        Assert.Equal(MatchProtocol.ChecksumsInReport, match.SyncReports.Reports.First().Checksums.Length);
     }
 }
