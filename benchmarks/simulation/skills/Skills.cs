@@ -170,7 +170,7 @@ static class Skills
             if (now >= next && match.IsClockRunning() && match.GetLocalTeam().GetActiveSlotPlayer() is { } me && WantsToPress(me))
                 (until, next) = (now + 120, now + 1500);
             // Players with a shooting skill use it instead of a normal shot.
-            else if (keyPlayer.Tapped == ButtonFunction.e_ButtonFunction_Shot
+            else if (keyPlayer.TappedButton == ButtonFunction.e_ButtonFunction_Shot
                 && match.GetLocalTeam().GetActiveSlotPlayer() is { } shooter
                 && UsableSkills(match, shooter).Any(skill => skill.GetButtonFunction() == ButtonFunction.e_ButtonFunction_Shot))
                 (until, next) = (now + 120, now + 1500);

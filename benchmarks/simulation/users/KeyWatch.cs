@@ -74,7 +74,7 @@ sealed class KeyWatch(MatchSimulation match, KeyPlayer player)
         long passed = (long)(now - before);
         before = now;
         WatchKeys(passed);
-        if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } active && match.IsClockRunning())
+        if (player.TappedButton is { } button && Team.GetActiveSlotPlayer() is { } active && match.IsClockRunning())
         {
             bool atFeet = active.Reach.CanPlayBall && match.GetPossessionTeamIndex() == Team.GetIndex();
             Kicks.Add(new() { Button = button, Player = active, Time = now - (ulong)passed, AtFeet = atFeet, Shots = Shots });

@@ -34,6 +34,6 @@ public sealed class CheckEnvironmentCommand : ControllerCommand
     public override void Execute(IMessage message)
     {
         if (Util.CheckRuntimeFile() != 0) LoadTipsView.Tell("BootNoFiles", App.Quit, Util.AppContentPath);
-        else if (!Util.CheckEnvironment()) LoadTipsView.Tell("BootNoScripts", () => Execute(message), Lua.Missing());
+        else if (!Util.CheckEnvironment()) LoadTipsView.Tell("BootNoScripts", () => Execute(message), Lua.GetMissingSoftware());
     }
 }

@@ -23,7 +23,7 @@ public static partial class Util
     public static List<string> luaPaths => AppFacade.Instance.GetManager<LuaManager>("LuaManager")?.Paths ?? [];
 
     /// <summary>Whether everything that the scripts need is installed.</summary>
-    public static bool CheckEnvironment() => Lua.Missing() == "";
+    public static bool CheckEnvironment() => Lua.GetMissingSoftware() == "";
 
     /// <summary>Checks the files shipped with the program: 0 if they exist, -1 without their list, -2 without scripts.</summary>
     public static int CheckRuntimeFile() => !File.Exists(Path.Combine(AppContentPath, PackageList.Name)) ? -1

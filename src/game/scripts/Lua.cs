@@ -51,7 +51,7 @@ static class Lua
 
     /// <summary>What the user has to install before scripts can run: a command or the names of files, depending on the system.
     /// Empty if nothing is missing.</summary>
-    internal static string Missing()
+    internal static string GetMissingSoftware()
     {
         bool language = Names.Any(name => NativeLibrary.TryLoad(name, out _)), json = language && HasJson();
         if (language && json) return "";
@@ -63,14 +63,14 @@ static class Lua
     static bool HasJson()
     {
         _ = library.Value;
-        return Module("cjson", Json) != 0;
+        return FindModule("cjson", Json) != 0;
     }
 
     /// <summary>Address of a function of LuaJIT, for use as a native callback.</summary>
-    internal static nint Address(string name) => NativeLibrary.GetExport(library.Value, name);
+    internal static nint GetAddress(string name) => NativeLibrary.GetExport(library.Value, name);
 
     /// <summary>Address of the function that opens a native module, or 0 if it is not installed.</summary>
-    internal static nint Module(string name, string file)
+    internal static nint FindModule(string name, string file)
     {
         string[] files = OperatingSystem.IsWindows()
             ? [$"{file}.dll"]
@@ -179,7 +179,7 @@ static class Lua
     }
 
     /// <summary>Returns the bytes of a string. Not for numbers, which Lua would convert to strings in place.</summary>
-    internal static byte[] Bytes(nint state, int index)
+    internal static byte[] GetBytes(nint state, int index)
     {
         nint at = ToText(state, index, out nint length);
         byte[] bytes = new byte[length];
@@ -187,7 +187,7 @@ static class Lua
         return bytes;
     }
 
-    internal static string Text(nint state, int index)
+    internal static string GetText(nint state, int index)
     {
         nint at = ToText(state, index, out nint length);
         return at == 0 ? "" : Marshal.PtrToStringUTF8(at, (int)length);

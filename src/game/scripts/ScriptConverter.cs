@@ -77,7 +77,7 @@ sealed class ScriptConverter(ScriptEngine engine)
             case Kind.Boolean: return ToBoolean(state, index) != 0;
             case Kind.Number: return ToNumber(state, index);
             case Kind.String:
-                byte[] bytes = Bytes(state, index);
+                byte[] bytes = GetBytes(state, index);
                 try { return strictUtf8.GetString(bytes); }
                 catch (DecoderFallbackException) { return bytes; }
             case Kind.Table: return engine.Members.FindClass(state, index) ?? (object)engine.References.GetTable(state, index);
@@ -113,7 +113,7 @@ sealed class ScriptConverter(ScriptEngine engine)
         if (type == typeof(string))
         {
             if (kind == Kind.Number && !isStrict) value = ToNumber(state, index).ToString("G14", CultureInfo.InvariantCulture);
-            else if (kind == Kind.String) value = Text(state, index);
+            else if (kind == Kind.String) value = GetText(state, index);
             else return SetMismatch(ref why, Describe(state, index), type);
             return true;
         }
@@ -122,7 +122,7 @@ sealed class ScriptConverter(ScriptEngine engine)
             return ReadNumber(state, index, kind, type, isStrict, out value, ref why);
         if (type == typeof(byte[]) && kind == Kind.String)
         {
-            value = Bytes(state, index);
+            value = GetBytes(state, index);
             return true;
         }
         if (type == typeof(Type))
@@ -134,7 +134,7 @@ sealed class ScriptConverter(ScriptEngine engine)
             return value == null || type.IsInstanceOfType(value) || SetMismatch(ref why, Describe(state, index), type);
         }
         if (kind == Kind.Function) return ReadFunction(state, index, type, out value, ref why);
-        if (kind == Kind.String && Layout.TryParseValue(type, Text(state, index), out value)) return true;
+        if (kind == Kind.String && Layout.TryParseValue(type, GetText(state, index), out value)) return true;
         if (kind != Kind.Table) return SetMismatch(ref why, Describe(state, index), type);
         if (type == typeof(ScriptTable))
         {
@@ -161,7 +161,7 @@ sealed class ScriptConverter(ScriptEngine engine)
             return true;
         }
         if (kind != Kind.String) return SetMismatch(ref why, kind.ToString().ToLowerInvariant(), type);
-        string name = Text(state, index);
+        string name = GetText(state, index);
         // Numbers in quotes are not names.
         if (name != "" && !char.IsAsciiDigit(name[0]) && name[0] != '-' && Enum.TryParse(type, name, out value)) return true;
         why = $"there is no {type.Name} \"{name}\"";
@@ -171,14 +171,14 @@ sealed class ScriptConverter(ScriptEngine engine)
     static bool ReadNumber(nint state, int index, Kind kind, Type type, bool isStrict, out object? value, ref string why)
     {
         value = null;
-        if (kind == Kind.String && type == typeof(char) && Text(state, index) is { Length: 1 } letter)
+        if (kind == Kind.String && type == typeof(char) && GetText(state, index) is { Length: 1 } letter)
         {
             value = letter[0];
             return true;
         }
         if (kind == Kind.String && !isStrict && (type == typeof(long) || type == typeof(ulong)))
         {
-            string text = Text(state, index);
+            string text = GetText(state, index);
             if (type == typeof(long) && long.TryParse(text, CultureInfo.InvariantCulture, out long signed)) value = signed;
             else if (type == typeof(ulong) && ulong.TryParse(text, CultureInfo.InvariantCulture, out ulong big)) value = big;
             return value != null || SetMismatch(ref why, $"\"{text}\"", type);
@@ -272,7 +272,7 @@ sealed class ScriptConverter(ScriptEngine engine)
     internal string Describe(nint state, int index) => Type(state, index) switch
     {
         Kind.Userdata => engine.Objects.GetLive(state, index) is { } value ? value.GetType().Name : "userdata",
-        Kind.String => $"\"{(Text(state, index) is { Length: > 40 } text ? text[..40] + ".." : Text(state, index))}\"",
+        Kind.String => $"\"{(GetText(state, index) is { Length: > 40 } text ? text[..40] + ".." : GetText(state, index))}\"",
         Kind.Table when engine.Members.FindClass(state, index) is { } type => $"the class {type.Name}",
         var kind => kind.ToString().ToLowerInvariant(),
     };

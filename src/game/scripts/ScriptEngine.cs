@@ -72,7 +72,7 @@ public sealed class ScriptEngine : IDisposable
         (Converter, Objects, References, Members) = (new(this), new(this), new(this), new(this));
 
         using Stream stream = typeof(ScriptEngine).Assembly.GetManifestResourceStream("Bridge.lua")!;
-        if (Load(main, new StreamReader(stream).ReadToEnd(), "=Bridge") != 0) throw new ScriptException(Text(main, -1));
+        if (Load(main, new StreamReader(stream).ReadToEnd(), "=Bridge") != 0) throw new ScriptException(GetText(main, -1));
         RawGet(main, Registry, errorMark);
         Func<nint, int, int>[] bridgeFunctions =
             [Members.FindMember, FindGlobal, Objects.IsAlive, Objects.Describe, Print, Members.CallDelegate];
@@ -150,7 +150,7 @@ public sealed class ScriptEngine : IDisposable
 
     static int Print(nint state, int count)
     {
-        Log.Info(Text(state, 1));
+        Log.Info(GetText(state, 1));
         return 0;
     }
 
@@ -181,7 +181,7 @@ public sealed class ScriptEngine : IDisposable
         finally { wasStopped = EndCall(isOutermost); }
         if (status is 0 or Yielded) return status == Yielded;
         Traceback(State, coroutine, GetErrorText(coroutine), 0);
-        string text = Text(State, -1);
+        string text = GetText(State, -1);
         Pop(State);
         throw CreateException(text, wasStopped);
     }
@@ -212,7 +212,7 @@ public sealed class ScriptEngine : IDisposable
     }
 
     string GetErrorText(nint state) =>
-        Type(state, -1) is Kind.String or Kind.Number ? Text(state, -1) : $"error: {Converter.Read(state, -1) ?? "nil"}";
+        Type(state, -1) is Kind.String or Kind.Number ? GetText(state, -1) : $"error: {Converter.Read(state, -1) ?? "nil"}";
 
     static ScriptException CreateException(string text, bool wasStopped) => new(CleanTrace(
         wasStopped ? "The script was stopped because it took too long or too much memory.\n" + text : text));
@@ -242,7 +242,7 @@ public sealed class ScriptEngine : IDisposable
     /// <summary>Lua function with the argument name. Returns a class, a library, or what the file of that name returns.</summary>
     int FindGlobal(nint state, int count)
     {
-        string name = Type(state, 1) == Kind.String ? Text(state, 1) : "";
+        string name = Type(state, 1) == Kind.String ? GetText(state, 1) : "";
         if (ScriptClasses.Find(name) is { } type) Members.PushClass(state, type);
         else if (!PushLibrary(state, name) && !PushFile(state, name))
             throw new ScriptException($"\"{name}\" is not a local variable, a class or a script.");
@@ -273,7 +273,7 @@ public sealed class ScriptEngine : IDisposable
 
     void Open(nint state, string name, string function, string file)
     {
-        nint open = Module(function, file);
+        nint open = FindModule(function, file);
         if (open == 0) throw new ScriptException($"The library \"{name}\" is not installed.");
         // Some libraries store their table in a global variable, which is forbidden in scripts unless it exists already.
         PushValue(state, Globals);
@@ -298,7 +298,7 @@ public sealed class ScriptEngine : IDisposable
             CheckStack(state, 20);
             if (Load(state, file.Text, "@" + file.Name) != 0)
             {
-                string fault = Text(state, -1);
+                string fault = GetText(state, -1);
                 Pop(state);
                 throw new ScriptException(fault);
             }

@@ -68,7 +68,7 @@ sealed class ScriptMembers(ScriptEngine engine)
     internal int FindMember(nint state, int count)
     {
         Type type = classes[(int)ToNumber(state, 1)].Type;
-        string name = Type(state, 2) == Kind.String ? Text(state, 2) : $"[{engine.Converter.Read(state, 2)}]",
+        string name = Type(state, 2) == Kind.String ? GetText(state, 2) : $"[{engine.Converter.Read(state, 2)}]",
             memberName = $"{ScriptClasses.NameOf(type)}.{name}";
         bool isStatic = ToBoolean(state, 3) != 0;
         if (type == typeof(object)) return Fault("This object can only be stored and passed on.");
@@ -102,7 +102,7 @@ sealed class ScriptMembers(ScriptEngine engine)
                 return 2;
             }
             // Objects also have the static members of their class.
-            if (AccessTo(member, type) is { } access && (access.Static || !isStatic))
+            if (GetAccess(member, type) is { } access && (access.Static || !isStatic))
                 return PushProperty(state, type, memberName, access);
         }
         MemberInfo? similar = type.GetMembers(publicMembers)
@@ -120,7 +120,7 @@ sealed class ScriptMembers(ScriptEngine engine)
     /// <summary>How to read and write a field or property. Null: not possible.</summary>
     sealed record Access(Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set);
 
-    static Access? AccessTo(MemberInfo member, Type type)
+    static Access? GetAccess(MemberInfo member, Type type)
     {
         return member switch
         {

@@ -8,7 +8,7 @@ sealed class ScriptWatchdog : IDisposable
 {
     const double interval = 0.1;
 
-    static readonly nint raiseError = Address("luaL_error");
+    static readonly nint raiseError = GetAddress("luaL_error");
 
     readonly nint state;
     readonly Lock gate = new();

@@ -51,7 +51,7 @@ public sealed class MatchDataManager : Manager
     {
         GameSettings settings = GameSettings.Instance;
         List<PlayerData> own = GetTeamData(mySideID).playerData;
-        string name = LessonScript.NameFor(settings.RecorderProcess, settings.IsQualify(), Tables, own);
+        string name = LessonScript.GetLessonName(settings.RecorderProcess, settings.IsQualify(), Tables, own);
         if (name == "" || MatchRecorder.ReadFile(name) is not { } file) return 0;
         try { return LessonScript.Parse(file).TeamID; }
         // The match itself reports the error and is played without the lesson.

@@ -71,7 +71,7 @@ public sealed class FriendlyTests : CleanInstallTest
         await StartServer();
         using OnlinePlayer friend = StartMatchWithFriend();
         // The friend disconnects while both computers load the match.
-        friend.Leave();
+        friend.CloseAbruptly();
         WaitUntil(() => CmWaitView.Instance!.IsAsking, "The friend's disconnection was not reported.");
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
         friend.Return();

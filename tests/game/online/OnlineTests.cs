@@ -237,7 +237,7 @@ public sealed class OnlineTests : IAsyncLifetime
                 if (!hasLeft && Seconds() > 30)
                 {
                     hasLeft = true;
-                    game.Players[1].Leave();
+                    game.Players[1].CloseAbruptly();
                 }
                 else if (hasLeft && !isBack && Seconds() > 36)
                 {
@@ -286,7 +286,7 @@ public sealed class OnlineTests : IAsyncLifetime
                 if (hasLied || side != 0 || game.Players[0].Match?.Match.GetMatchTimeMs() is not > 40000) return;
                 hasLied = true;
                 // One user leaves for good, and the other one reports a false result.
-                game.Players[1].Leave();
+                game.Players[1].CloseAbruptly();
                 game.Players[0].Line.Send(ServerMessage.Of(MessageId.Result,
                     new System.Text.Json.Nodes.JsonObject { ["goals"] = new System.Text.Json.Nodes.JsonArray(9, 0) }));
             },

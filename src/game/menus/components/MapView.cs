@@ -144,7 +144,7 @@ public sealed class MapView : Component
         float length = 0;
         for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
         Tween glide = Tween.Run(marker, length / glidingSpeed,
-            t => marker.Position = PointAlong(points, length * t), Ease.InOutSine);
+            t => marker.Position = GetPointAlong(points, length * t), Ease.InOutSine);
         glide.Ended = () =>
         {
             if (finish_type == "1") Shrink(marker, () => callback?.Invoke());
@@ -152,7 +152,7 @@ public sealed class MapView : Component
         };
     }
 
-    static Vector3 PointAlong(Vector3[] points, float distance)
+    static Vector3 GetPointAlong(Vector3[] points, float distance)
     {
         for (int i = 1; i < points.Length; i++)
         {

@@ -65,10 +65,10 @@ partial class CmWaitView
                 break;
             case NotiConst.Login_Show_Tips:
                 string title = message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : GetText("Tips");
-                OpenTips(title, TextOf(message.Body, 2));
+                OpenTips(title, GetTextOf(message.Body, 2));
                 break;
             case NotiConst.Light_Tips:
-                ShowLightTips(TextOf(message.Body, 1));
+                ShowLightTips(GetTextOf(message.Body, 1));
                 break;
             case NotiConst.Show_Wait when message.Body is string flag:
                 AddShowWait(flag);
@@ -104,7 +104,7 @@ partial class CmWaitView
         OpenWindow(GetText("UpdateTips"), GetText("UpdateCt"), GetText("Relogin"), ReLogin, GetText("Later"), null);
 
     /// <summary>Returns one of a message's texts. Scripts send a list of texts, the game a single text.</summary>
-    static string TextOf(object? body, int index) =>
+    static string GetTextOf(object? body, int index) =>
         (body is ScriptTable texts ? texts.Get<string>(index) : body?.ToString()) ?? "";
     static string GetText(string key) => LTLocalization.GetText(key);
     static void ReLogin() => LevelManager.inst?.ReLogin();

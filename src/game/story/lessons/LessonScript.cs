@@ -38,7 +38,7 @@ sealed class LessonScript
 
     /// <summary>Returns the name of a match's lesson. `isMoment`: the match is a moment of the cup screen, whose lesson has
     /// several variants, depending on who is in the team.</summary>
-    public static string NameFor(string process, bool isMoment, Config.Table tables, IReadOnlyList<PlayerData> own)
+    public static string GetLessonName(string process, bool isMoment, Config.Table tables, IReadOnlyList<PlayerData> own)
     {
         if (process == "" || !isMoment) return process;
         string[] groups = (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|');
@@ -46,7 +46,7 @@ sealed class LessonScript
     }
 
     /// <summary>A club whose players replace the user's own team; 0: none.</summary>
-    public int TeamID => LessonEvent.Number(root, "TeamID", 0);
+    public int TeamID => LessonEvent.ReadNumber(root, "TeamID", 0);
     /// <summary>Whether the camera's flight before kick-off is skipped.</summary>
     public bool SkipKickOff => root.HasAttribute("SkipKickOff");
     public string FirstScene => Records.FirstOrDefault()?.GetAttribute("ID") ?? "";
@@ -85,7 +85,7 @@ sealed class LessonScene(XmlElement node)
         [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(element => new LessonEvent(element))];
 
     /// <summary>Returns the text to show after a success or a failure.</summary>
-    public string Performance(bool success) =>
+    public string GetResultText(bool success) =>
         node.GetAttribute("Performance").Split('|') is var parts && (success ? 0 : 1) is var part && part < parts.Length
             ? parts[part] : "";
 
@@ -113,29 +113,29 @@ sealed class LessonEvent(XmlElement node)
         _ => SwipeDirection.None,
     };
     /// <summary>Text to show instead of `Text` near the goal.</summary>
-    public string Near => node.GetAttribute("Near");
+    public string TextNearGoal => node.GetAttribute("Near");
     /// <summary>Direction in which to push the stick, in quarter turns from the right; negative: any.</summary>
-    public float Direction => Fraction("Dir", -1);
+    public float Direction => ReadFraction("Dir", -1);
     /// <summary>Slot of the player to introduce first, while the match is stopped; 0: none.</summary>
-    public int Player => Number(node, "Player", 0);
+    public int IntroducedPlayer => ReadNumber(node, "Player", 0);
     /// <summary>Slot of the player to point at; 0: none.</summary>
-    public int Mate => Number(node, "Mate", 0);
-    public int ID => Number(node, "ID", 0);
-    public int Second => Number(node, "Second", 3);
+    public int PointedPlayer => ReadNumber(node, "Mate", 0);
+    public int ID => ReadNumber(node, "ID", 0);
+    public int Second => ReadNumber(node, "Second", 3);
     public SFix PlayRate => node.HasAttribute("PlayRate") ? SFix.Parse(node.GetAttribute("PlayRate")) : SFix.kDotTwo;
     public string[] Choice => node.GetAttribute("Choice").Split('|');
     public string[] Dialog => node.GetAttribute("Dialog").Split('|');
-    public FixVector3 Target => new(Number(node, "PosX", 0) * 10000L, Number(node, "PosY", 0) * 10000L, 0);
+    public FixVector3 Target => new(ReadNumber(node, "PosX", 0) * 10000L, ReadNumber(node, "PosY", 0) * 10000L, 0);
     /// <summary>Distance from the target at which it counts as reached, in metres * 10000.</summary>
-    public long Reach => (long)(Fraction("Reach", 1.5f) * 10000);
+    public long TargetRadius => (long)(ReadFraction("Reach", 1.5f) * 10000);
     public LessonEvent[] Tips => [.. node.ChildNodes.OfType<XmlElement>().Select(element => new LessonEvent(element))];
-    public string Tip(int number) => node.GetAttribute("Text" + number);
+    public string GetTip(int number) => node.GetAttribute("Text" + number);
     /// <summary>Slot of the player at whom the tips point from now on; 0: no change.</summary>
-    public int TipTarget => Number(node, "Target", 0);
+    public int TipTarget => ReadNumber(node, "Target", 0);
 
     /// <summary>Returns the time in ms that is left until a time given in the file; 0: it has come. `since`: match time at which
     /// the scene or event began.</summary>
-    public ulong Left(string name, MatchSimulation match, ulong since, ulong fallback)
+    public ulong GetRemainingTime(string name, MatchSimulation match, ulong since, ulong fallback)
     {
         string text = node.GetAttribute(name);
         if (!double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out double seconds) || seconds < 0)
@@ -149,9 +149,9 @@ sealed class LessonEvent(XmlElement node)
         return then > now ? then - now : 0;
     }
 
-    internal static int Number(XmlElement node, string name, int fallback) =>
+    internal static int ReadNumber(XmlElement node, string name, int fallback) =>
         int.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out int value) ? value : fallback;
 
-    float Fraction(string name, float fallback) =>
+    float ReadFraction(string name, float fallback) =>
         float.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out float value) ? value : fallback;
 }

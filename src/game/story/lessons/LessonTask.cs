@@ -58,8 +58,8 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
         // The ball goes out of play before the signal of a goal arrives.
         GuideEventType.Goal => HasScored,
         GuideEventType.MoveTo => match.GetPossessionPlayer() is { } man && man.GetTeamIndex() == side
-            && FixVector3.Distance(man.GetPosition(), script.Target) < script.Reach,
-        GuideEventType.Joystick => isAnswered && PointsWhereAsked(),
+            && FixVector3.Distance(man.GetPosition(), script.Target) < script.TargetRadius,
+        GuideEventType.Joystick => isAnswered && IsStickInRequiredDirection(),
         GuideEventType.ClickButton or GuideEventType.HoldButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown =>
             IsButtonDone(isAnswered),
         _ => false,
@@ -81,7 +81,7 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
     };
 
     /// <summary>Whether the stick points in the required direction, within 30 degrees.</summary>
-    bool PointsWhereAsked()
+    bool IsStickInRequiredDirection()
     {
         FixVector3 stick = match.DeviceController.GetJoystick();
         if (stick == default) return false;

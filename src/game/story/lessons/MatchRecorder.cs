@@ -83,7 +83,7 @@ sealed class MatchRecorder : IMatchInput
     {
         this.match = match;
         defaultDifficulty = match.Difficulty.GetAiLevel();
-        string name = LessonScript.NameFor(match.Options.RecorderProcess, match.Options.IsQualify, match.Tables,
+        string name = LessonScript.GetLessonName(match.Options.RecorderProcess, match.Options.IsQualify, match.Tables,
             match.GetTeam(Side)!.GetTeamData().playerData);
         try
         {
@@ -332,7 +332,7 @@ sealed class MatchRecorder : IMatchInput
         }
         showTrainingReward = false;
         if (success) GameSettings.Instance.DrillGoals++;
-        panel.ShowGuideFinish(success, LTLocalization.Say(scene?.Script.Performance(success) ?? ""));
+        panel.ShowGuideFinish(success, LTLocalization.Say(scene?.Script.GetResultText(success) ?? ""));
     }
 
     void OnChoice(int choice)

@@ -13,11 +13,11 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     /// <summary>Distance from the goal at which it is time to shoot: 20 m.</summary>
     const long nearGoal = 200000;
     /// <summary>Distance from the goal line to the middle of the goal: 1 m.</summary>
-    const long inNet = 10000;
+    const long goalCentreOffset = 10000;
     /// <summary>Distance by which the player starts closer to the goal after each failure to score: 7 m.</summary>
-    const long advancePerFailure = 70000;
+    const long startShiftPerFailure = 70000;
     /// <summary>Seconds for which a player is introduced, unless a key is pressed.</summary>
-    const float introduction = 2.5f;
+    const float introductionTime = 2.5f;
 
     readonly int side = Math.Max(0, match.GetUserSide());
     readonly LessonDialogue dialogue = new(match.Tables, panel);
@@ -89,7 +89,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         match.Pace.StopSlowMotion();
         // `Playing` also prevents replays.
         match.Lesson = new(MatchRecorderState.Playing, script.NoPass, script.NoPerk, script.ShotsGoIn);
-        record.Restore((uint)Failures, script.Task is { Type: GuideEventType.Goal } ? advancePerFailure * Failures : 0);
+        record.Restore((uint)Failures, script.Task is { Type: GuideEventType.Goal } ? startShiftPerFailure * Failures : 0);
         if (script.Goals is var (own, other))
         {
             match.GetStatistics().SetGoalCount(0, own);
@@ -144,7 +144,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         awaitsRestart &= !match.IsHoldFlagSet();
         if (Current is not { } current) return;
         if (isAsked) task.WatchSwipe(userInput.Swipe);
-        bool isDue = current.Left("Time", match, start!.Value, 0) == 0;
+        bool isDue = current.GetRemainingTime("Time", match, start!.Value, 0) == 0;
         if (isDue && !hasBegun) (hasBegun, eventStart) = (true, match.GetMatchTimeMs());
         if (State == MatchRecorderState.Playing && record.IsOver)
         {
@@ -163,7 +163,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             NextEvent();
             return;
         }
-        if (current.Player > 0 && !isIntroduced && Failures == 0 && Introduce(current.Player, delta)) return;
+        if (current.IntroducedPlayer > 0 && !isIntroduced && Failures == 0 && Introduce(current.IntroducedPlayer, delta)) return;
         RunEvent(current, delta);
     }
 
@@ -180,7 +180,8 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             case GuideEventType.FreeControl:
                 if (State == MatchRecorderState.Playing) ReturnControl();
                 if (current.Text != "" && !ShowInstruction(current, delta)) break;
-                if (current.Left("TimeOut", match, eventStart, 0) == 0 || match.IsHoldFlagSet() && IsLost()) NextEvent();
+                if (current.GetRemainingTime("TimeOut", match, eventStart, 0) == 0 || match.IsHoldFlagSet() && IsLost())
+                    NextEvent();
                 break;
             case GuideEventType.SlowMotion: SlowDown(current); break;
             case GuideEventType.Dialog:
@@ -251,7 +252,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             panel.ShowPlayerInfo(GetPlayerId(player));
         }
         bool pressed = IsNewlyPressed();
-        if ((time += delta) < introduction && !(pressed && time > LessonRules.MinReadingTime)) return true;
+        if ((time += delta) < introductionTime && !(pressed && time > LessonRules.MinReadingTime)) return true;
         panel.HidePlayerInfo();
         (isIntroducing, isIntroduced, time) = (false, true, 0);
         PlayOn();
@@ -287,12 +288,12 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             return;
         }
         if (!ShowInstruction(current, delta)) return;
-        if (!saidNear && current.Near != "" && IsOurs && IsNearGoal)
+        if (!saidNear && current.TextNearGoal != "" && IsOurs && IsNearGoal)
         {
             saidNear = true;
-            panel.Say(LTLocalization.Say(current.Near), ButtonFunction.e_ButtonFunction_Shot);
+            panel.Say(LTLocalization.Say(current.TextNearGoal), ButtonFunction.e_ButtonFunction_Shot);
         }
-        if (!IsLost() && current.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
+        if (!IsLost() && current.GetRemainingTime("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
         // A drill has one try, a lesson has three.
         if (current.Type == GuideEventType.Goal && match.Options.IsTraining)
         {
@@ -316,7 +317,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         if (!isAsked) Say(current);
         // None of the tasks can be done with the mouse.
         else if (!HasInput && userInput.IsClicking) panel.ShowExit(Left);
-        PointAt(current.Mate);
+        PointAt(current.PointedPlayer);
         if (!isWaiting) return true;
         if (HasInput) time += delta;
         if (!task.IsAnswered(userInput) && time < LessonRules.Patience) return false;
@@ -330,12 +331,13 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     void Say(LessonEvent current)
     {
         isAsked = true;
-        bool again = Failures > 0 && current == script.Task && script.Performance(false) != "";
-        string text = LTLocalization.Say(again ? script.Performance(false) : current.Text);
+        bool again = Failures > 0 && current == script.Task && script.GetResultText(false) != "";
+        string text = LTLocalization.Say(again ? script.GetResultText(false) : current.Text);
         if (current.Type == GuideEventType.MoveTo) panel.ShowTargetArrow(current.Target.x / 10000f, 0, current.Target.y / 10000f);
         // The teams change ends at half-time.
         else if (current.Type == GuideEventType.Goal)
-            panel.ShowTargetArrow((match.Defines.pitchHalfWL + inNet) / 10000f * match.GetTeam(side)!.GetAttackDirection(), 0, 0);
+            panel.ShowTargetArrow((match.Defines.pitchHalfWL + goalCentreOffset) / 10000f
+                * match.GetTeam(side)!.GetAttackDirection(), 0, 0);
         if (text == "") return;
         // A swipe without a button can be made anywhere.
         ButtonFunction? key = current.Type is GuideEventType.Goal or GuideEventType.FreeControl
@@ -366,7 +368,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
 
     void SlowDown(LessonEvent current)
     {
-        ulong left = current.Left("EndTime", match, eventStart, 0);
+        ulong left = current.GetRemainingTime("EndTime", match, eventStart, 0);
         if (!isAsked)
         {
             isAsked = true;
@@ -375,12 +377,12 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + left, current.PlayRate, true));
         }
         LessonEvent[] tips = current.Tips;
-        while (tip < tips.Length && tips[tip].Left("Time", match, start!.Value, 0) == 0)
+        while (tip < tips.Length && tips[tip].GetRemainingTime("Time", match, start!.Value, 0) == 0)
         {
             LessonEvent nextTip = tips[tip++];
             if (nextTip.TipTarget > 0) pointedAt = nextTip.TipTarget;
-            panel.ShowTips(LTLocalization.Say(nextTip.Tip(1)), LTLocalization.Say(nextTip.Tip(2)),
-                LTLocalization.Say(nextTip.Tip(3)), nextTip.Tip(3) == "" ? 0 : nextTip.Slot);
+            panel.ShowTips(LTLocalization.Say(nextTip.GetTip(1)), LTLocalization.Say(nextTip.GetTip(2)),
+                LTLocalization.Say(nextTip.GetTip(3)), nextTip.GetTip(3) == "" ? 0 : nextTip.Slot);
         }
         PointAt(pointedAt);
         if (left > 0) return;

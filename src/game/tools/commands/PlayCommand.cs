@@ -18,7 +18,7 @@ static class PlayCommand
         // For this match only; the saved setting is unchanged.
         if (options.View != ECameraMove.none) GameSettings.Instance.CameraMoveType = (int)options.View;
         if (options.Picture != null) Quality.Level = 2;
-        MatchSetup setup = SetupOf(options, isAutomatic);
+        MatchSetup setup = CreateSetup(options, isAutomatic);
         // Match time in ms; 0: the start.
         ulong targetTime = (ulong)(options.Time * 1000);
         if (options.Skill != "" || targetTime == 0 && options.Situation != MatchSituation.None)
@@ -34,7 +34,7 @@ static class PlayCommand
         return Play(options, targetTime, isAutomatic);
     }
 
-    static MatchSetup SetupOf(PlayOptions options, bool isAutomatic)
+    static MatchSetup CreateSetup(PlayOptions options, bool isAutomatic)
     {
         if (options.Setup.Recording != null) return options.Setup;
         // Few matches get that far, so start these a minute before.

@@ -9,7 +9,7 @@ public sealed class PointInMatrixTestA : Component
 {
     const float reach = 1;
     /// <summary>Minimum distance of that teammate, as nobody passes to a player beside him: 5 m.</summary>
-    const long closest = 50000;
+    const long minDistanceAhead = 50000;
     static readonly SFix halfWidth = SFix.kDotFive;
     static readonly Color chalk = new(1, 0.92f, 0.02f, 1);
 
@@ -58,23 +58,24 @@ public sealed class PointInMatrixTestA : Component
             if (match.GetMatchTimeMs() < from * 1000 || match.GetHolder() is not { } passer) continue;
             FixVector3 start = passer.GetPosition().FlattenZ();
             int direction = passer.GetTeam().GetAttackDirection();
-            FixVector3[] before = [.. Places(passer.GetTeamIndex()).Where(place => (place.x - start.x) * direction > closest)];
+            FixVector3[] before =
+                [.. GetPositions(passer.GetTeamIndex()).Where(place => (place.x - start.x) * direction > minDistanceAhead)];
             if (before.Length == 0) continue;
-            FixVector3 end = before.MinBy(place => Away(place, start));
+            FixVector3 end = before.MinBy(place => GetDistance(place, start));
             FixVector3 middle = new((start.x + end.x) / 2, (start.y + end.y) / 2, 0);
-            FixVector3 between = Places(1 - passer.GetTeamIndex()).MinBy(place => Away(place, middle));
+            FixVector3 between = GetPositions(1 - passer.GetTeamIndex()).MinBy(place => GetDistance(place, middle));
             SetPosition(between, start, end);
             // Zoom out until all three are visible around the first.
-            float larger = MathF.Max(1, MathF.Max(Away(between, start), Away(between, end)) / 5);
+            float larger = MathF.Max(1, MathF.Max(GetDistance(between, start), GetDistance(between, end)) / 5);
             camera.Height *= larger;
             foreach (Node mark in markers.Concat(corners)) mark.Scale *= larger / 2;
             foreach (Band side in sides) side.Width *= larger / 2;
             return;
         }
 
-        IEnumerable<FixVector3> Places(int side) => match.GetTeam(side)!.GetPlayers().Where(player => player.IsOnPitch())
+        IEnumerable<FixVector3> GetPositions(int side) => match.GetTeam(side)!.GetPlayers().Where(player => player.IsOnPitch())
             .Select(player => player.GetPosition().FlattenZ());
-        static float Away(FixVector3 a, FixVector3 b) => Vector3.Distance(a.ToSceneVector(), b.ToSceneVector());
+        static float GetDistance(FixVector3 a, FixVector3 b) => Vector3.Distance(a.ToSceneVector(), b.ToSceneVector());
     }
 
     /// <summary>Uses these points instead of the markers' positions, until a marker is dragged.</summary>
@@ -98,19 +99,19 @@ public sealed class PointInMatrixTestA : Component
     {
         Instance = this;
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
-        Model ground = Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") })
-            .Require<Model>();
+        Material grass = new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") };
+        Model ground = MakeModel("pitch", "Scene/pitch", grass).Require<Model>();
         Color[] colours = [Color.One, new(0.9f, 0.15f, 0.15f, 1), new(0.2f, 0.4f, 1, 1)];
         for (int i = 0; i < markers.Length; i++)
         {
-            markers[i] = Thing(i == 0 ? "Org" : i == 1 ? "PlayerA" : "PlayerB", "Scene/ball",
+            markers[i] = MakeModel(i == 0 ? "Org" : i == 1 ? "PlayerA" : "PlayerB", "Scene/ball",
                 new() { Shader = "Plain", Color = colours[i] });
             markers[i].Scale = new(2);
         }
         (Org.Position, PlayerA.Position, PlayerB.Position) = (new(0.5f, 0, 0.2f), new(-3, 0, -1), new(3, 0, 1));
         for (int i = 0; i < corners.Length; i++)
         {
-            corners[i] = Thing("Matrix" + (char)('A' + i), "Scene/ball", new() { Shader = "Plain", Color = chalk });
+            corners[i] = MakeModel("Matrix" + (char)('A' + i), "Scene/ball", new() { Shader = "Plain", Color = chalk });
             corners[i].Scale = new(0.8f);
         }
         for (int i = 0; i < sides.Length; i++)
@@ -123,7 +124,7 @@ public sealed class PointInMatrixTestA : Component
             new Node("verdicts", canvas).Add<Text>(x => (x.At, x.Size, x.Align) = (new(10, 120), new(960, 100), Align.Left));
     }
 
-    static Node Thing(string name, string mesh, Material material)
+    static Node MakeModel(string name, string mesh, Material material)
     {
         Node node = new(name);
         node.Add<Model>(model => (model.Mesh, model.Material) = (Assets.Load<Mesh>(mesh), material));

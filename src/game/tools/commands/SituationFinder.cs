@@ -43,14 +43,14 @@ static class SituationFinder
         {
             runner.Tick();
             if (watcher.FoundAt != 0) return watcher.FoundAt;
-            if (situation == MatchSituation.Save && Saves(match) > 0) return match.GetMatchTimeMs();
+            if (situation == MatchSituation.Save && CountSaves(match) > 0) return match.GetMatchTimeMs();
             if (situation == MatchSituation.Offside && match.GetReferee().IsOffsideFlagged) return match.GetMatchTimeMs();
-            if (situation == MatchSituation.Slide && Slides(match)) return match.GetMatchTimeMs();
+            if (situation == MatchSituation.Slide && IsAnybodySliding(match)) return match.GetMatchTimeMs();
         }
         return 0;
     }
 
-    static int Saves(MatchSimulation match)
+    static int CountSaves(MatchSimulation match)
     {
         int saves = 0;
         for (int side = 0; side < 2; side++)
@@ -58,7 +58,7 @@ static class SituationFinder
         return saves;
     }
 
-    static bool Slides(MatchSimulation match)
+    static bool IsAnybodySliding(MatchSimulation match)
     {
         for (int side = 0; side < 2; side++)
             foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
@@ -73,10 +73,10 @@ static class SituationFinder
 
         public void Show(in MatchSignal signal)
         {
-            if (FoundAt == 0 && Is(signal)) FoundAt = Math.Max(1, signal.Time);
+            if (FoundAt == 0 && IsWanted(signal)) FoundAt = Math.Max(1, signal.Time);
         }
 
-        bool Is(in MatchSignal signal) => Skill != ""
+        bool IsWanted(in MatchSignal signal) => Skill != ""
             ? signal.Text == Skill || signal.Record is StrategyEventMessage strategy && strategy.skillName == Skill
             : signal.Kind switch
             {

@@ -14,33 +14,33 @@ public sealed class DebugTools : Component
 
     readonly Dictionary<(string, Color), Node> marks = [];
 
-    public void SetRedPosition(Vector3 position, float scale) => Dot(red, position, scale);
-    public void SetBluePosition(Vector3 position, float scale) => Dot(blue, position, scale);
-    public void SetGreenPosition(Vector3 position, float scale) => Dot(green, position, scale);
-    public void SetYellowPosition(Vector3 position, float scale) => Dot(yellow, position, scale);
-    public void SetCyanPosition(Vector3 position, float scale) => Dot(cyan, position, scale);
-    public void SetWhitePosition(Vector3 position, float scale) => Dot(white, position, scale);
+    public void SetRedPosition(Vector3 position, float scale) => PlaceDot(red, position, scale);
+    public void SetBluePosition(Vector3 position, float scale) => PlaceDot(blue, position, scale);
+    public void SetGreenPosition(Vector3 position, float scale) => PlaceDot(green, position, scale);
+    public void SetYellowPosition(Vector3 position, float scale) => PlaceDot(yellow, position, scale);
+    public void SetCyanPosition(Vector3 position, float scale) => PlaceDot(cyan, position, scale);
+    public void SetWhitePosition(Vector3 position, float scale) => PlaceDot(white, position, scale);
 
-    public void SetRedPosition(SVector3 position, float scale) => Dot(red, position.RevertToVec3(), scale);
-    public void SetBluePosition(SVector3 position, float scale) => Dot(blue, position.RevertToVec3(), scale);
-    public void SetGreenPosition(SVector3 position, float scale) => Dot(green, position.RevertToVec3(), scale);
-    public void SetYellowPosition(SVector3 position, float scale) => Dot(yellow, position.RevertToVec3(), scale);
-    public void SetCyanPosition(SVector3 position, float scale) => Dot(cyan, position.RevertToVec3(), scale);
-    public void SetWhitePosition(SVector3 position, float scale) => Dot(white, position.RevertToVec3(), scale);
-    public void SetWhitePosition(FixVector3 position, float scale) => Dot(white, position.ToSceneVector(), scale);
+    public void SetRedPosition(SVector3 position, float scale) => PlaceDot(red, position.RevertToVec3(), scale);
+    public void SetBluePosition(SVector3 position, float scale) => PlaceDot(blue, position.RevertToVec3(), scale);
+    public void SetGreenPosition(SVector3 position, float scale) => PlaceDot(green, position.RevertToVec3(), scale);
+    public void SetYellowPosition(SVector3 position, float scale) => PlaceDot(yellow, position.RevertToVec3(), scale);
+    public void SetCyanPosition(SVector3 position, float scale) => PlaceDot(cyan, position.RevertToVec3(), scale);
+    public void SetWhitePosition(SVector3 position, float scale) => PlaceDot(white, position.RevertToVec3(), scale);
+    public void SetWhitePosition(FixVector3 position, float scale) => PlaceDot(white, position.ToSceneVector(), scale);
 
-    public void SetBlueScale(float scale) => Mark("dot", blue).Scale = new(scale);
+    public void SetBlueScale(float scale) => GetMark("dot", blue).Scale = new(scale);
 
-    public void DrawRedLine(FixVector3 from, FixVector3 to) => Line(red, from, to);
-    public void DrawBlueLine(FixVector3 from, FixVector3 to) => Line(blue, from, to);
-    public void DrawWhiteLine(FixVector3 from, FixVector3 to) => Line(white, from, to);
-    public void DrawCyanLine(FixVector3 from, FixVector3 to) => Line(cyan, from, to);
-    public void DrawYellowLine(FixVector3 from, FixVector3 to) => Line(yellow, from, to);
+    public void DrawRedLine(FixVector3 from, FixVector3 to) => PlaceLine(red, from, to);
+    public void DrawBlueLine(FixVector3 from, FixVector3 to) => PlaceLine(blue, from, to);
+    public void DrawWhiteLine(FixVector3 from, FixVector3 to) => PlaceLine(white, from, to);
+    public void DrawCyanLine(FixVector3 from, FixVector3 to) => PlaceLine(cyan, from, to);
+    public void DrawYellowLine(FixVector3 from, FixVector3 to) => PlaceLine(yellow, from, to);
 
-    public void DrawRedCircle(FixVector3 centre, long radius) => Circle(red, centre, radius);
-    public void DrawBlueCircle(FixVector3 centre, long radius) => Circle(blue, centre, radius);
-    public void ClearRedCircle() => Mark("circle", red).Active = false;
-    public void ClearBlueCircle() => Mark("circle", blue).Active = false;
+    public void DrawRedCircle(FixVector3 centre, long radius) => PlaceCircle(red, centre, radius);
+    public void DrawBlueCircle(FixVector3 centre, long radius) => PlaceCircle(blue, centre, radius);
+    public void ClearRedCircle() => GetMark("circle", red).Active = false;
+    public void ClearBlueCircle() => GetMark("circle", blue).Active = false;
 
     public void ExclusiveDrawRedCircle(FixVector3 centre, long radius)
     {
@@ -55,7 +55,7 @@ public sealed class DebugTools : Component
     }
 
     /// <summary>Returns the dot, line or circle of this colour, which is created when it is first used.</summary>
-    Node Mark(string kind, Color color)
+    Node GetMark(string kind, Color color)
     {
         if (marks.TryGetValue((kind, color), out Node? mark)) return mark;
         marks[(kind, color)] = mark = new(kind, Node);
@@ -66,20 +66,20 @@ public sealed class DebugTools : Component
         return mark;
     }
 
-    void Dot(Color color, Vector3 position, float scale)
+    void PlaceDot(Color color, Vector3 position, float scale)
     {
-        Node dot = Mark("dot", color);
+        Node dot = GetMark("dot", color);
         (dot.Position, dot.Scale) = (position, new(scale));
     }
 
-    void Line(Color color, FixVector3 from, FixVector3 to) =>
-        Mark("line", color).Require<Band>().Points = [Above(from), Above(to)];
+    void PlaceLine(Color color, FixVector3 from, FixVector3 to) =>
+        GetMark("line", color).Require<Band>().Points = [ToPositionAboveGrass(from), ToPositionAboveGrass(to)];
 
-    void Circle(Color color, FixVector3 centre, long radius)
+    void PlaceCircle(Color color, FixVector3 centre, long radius)
     {
-        Node circle = Mark("circle", color);
+        Node circle = GetMark("circle", color);
         circle.Active = true;
-        Vector3 middle = Above(centre);
+        Vector3 middle = ToPositionAboveGrass(centre);
         Vector3[] points = new Vector3[corners + 1];
         for (int i = 0; i <= corners; i++)
         {
@@ -90,7 +90,7 @@ public sealed class DebugTools : Component
     }
 
     /// <summary>Converts a position to the scene, slightly above the grass, to avoid flickering (z-fighting).</summary>
-    static Vector3 Above(FixVector3 point) => point.ToSceneVector() + new Vector3(0, lift, 0);
+    static Vector3 ToPositionAboveGrass(FixVector3 point) => point.ToSceneVector() + new Vector3(0, lift, 0);
 
     protected override void OnDestroy()
     {

@@ -137,7 +137,7 @@ sealed class HeadNotes : Component
         string touch = !body.HasContactFrame() ? "" : body.IsHopelessDive ? $" of {body.GetContactFrame()}, in vain"
             : $" of {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
-        string technique = Techniques(player.Skills, player.GetMatch().GetMatchClock());
+        string technique = DescribeTechniques(player.Skills, player.GetMatch().GetMatchClock());
         string possession = player.GetMatch().GetPossessionPlayer() == player
             ? $", took it by {player.GetLastTouchAction()}" : "";
         string before = player.GetRequestedActionKind() is var done and > PlayerActionType.Movement ? $" after {done}" : "";
@@ -155,7 +155,7 @@ sealed class HeadNotes : Component
     }
 
     /// <summary>Lists the active techniques with their remaining time. Those that wait for another one are in brackets.</summary>
-    static string Techniques(PlayerSkills skills, ulong now)
+    static string DescribeTechniques(PlayerSkills skills, ulong now)
     {
         string all = "";
         RecordList<TechniqueActivationRecord> granted = skills.GetBuffStates();

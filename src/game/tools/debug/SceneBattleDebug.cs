@@ -48,13 +48,13 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         panel.Require<Widget>("Kick/BallTouch").Clicked = OnClickBallTouch;
         MessageList = [NotiConst.Match_End, NotiConst.Match_End_MainThread];
         Init(PanelGroup.SceneBattle);
-        GameSettings.Instance.OverrideResult = Result;
+        GameSettings.Instance.OverrideResult = GetReport;
     }
 
     protected override void OnDestroy()
     {
         base.OnDestroy();
-        if (GameSettings.Instance.OverrideResult == Result) GameSettings.Instance.OverrideResult = null;
+        if (GameSettings.Instance.OverrideResult == GetReport) GameSettings.Instance.OverrideResult = null;
     }
 
     void ShowOwn(Widget row, MatchSimulation? match)
@@ -104,7 +104,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
     }
 
     /// <summary>Returns the result that scripts receive. Empty fields keep the real values.</summary>
-    MatchResultReport Result(MatchResultReport played)
+    MatchResultReport GetReport(MatchResultReport played)
     {
         if (own != null && Read(ownRating, out int mark)) played = played with { AvatarScore = mark < 1 ? defaultRating : mark };
         if (own != null && areOwnGoalsEntered && Read(ownGoals, out int his)) played = played with { AvatarGoals = his };
@@ -123,10 +123,10 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
         int.TryParse(from.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out goals) && goals >= 0;
 
     /// <summary>Sets the result and continues the match.</summary>
-    public void OnClickMatchResult() => Write(out _, out _);
+    public void OnClickMatchResult() => SetEnteredScore(out _, out _);
 
     /// <summary>Sets the entered result, and returns the match. `null`: the result cannot be set; the log says why.</summary>
-    MatchSimulation? Write(out int home, out int away)
+    MatchSimulation? SetEnteredScore(out int home, out int away)
     {
         (home, away) = (0, 0);
         if (Launch.Instance.Alive() is not { Match: { } match } launch) return null;
@@ -169,7 +169,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
 
     public void OnClickMatchFinish()
     {
-        if (Write(out int home, out int away) is not { } match) return;
+        if (SetEnteredScore(out int home, out int away) is not { } match) return;
         if (GameSettings.Instance.IsChampionShip()) ReportGoals(match, [home, away]);
         Run(End(match.GetStatistics(), home, away));
     }

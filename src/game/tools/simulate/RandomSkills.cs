@@ -10,7 +10,7 @@ static class RandomSkills
 {
     /// <summary>Number of arguments of each condition or action that needs a certain number. The others accept any
     /// number.</summary>
-    static readonly Dictionary<SkillConditionType, int> conditionNumbers = new()
+    static readonly Dictionary<SkillConditionType, int> conditionArgumentCounts = new()
     {
         [SkillConditionType.IsRageEnough] = 2, [SkillConditionType.InDistance] = 2, [SkillConditionType.PlayerInFront] = 4,
         [SkillConditionType.MoveDirection] = 4, [SkillConditionType.PlayerInArea] = 3,
@@ -19,7 +19,7 @@ static class RandomSkills
         [SkillConditionType.BallDistance] = 2, [SkillConditionType.GetPlayerInFrontOrBehind] = 5,
     };
 
-    static readonly Dictionary<SkillBehaviourKind, int> actionNumbers = new()
+    static readonly Dictionary<SkillBehaviourKind, int> actionArgumentCounts = new()
     {
         [SkillBehaviourKind.ChangeColddown] = 2, [SkillBehaviourKind.EventFrameCount] = 1,
         [SkillBehaviourKind.ForcePressBtn] = 2, [SkillBehaviourKind.CancelForcePressBtn] = 2,
@@ -57,7 +57,7 @@ static class RandomSkills
         for (int i = random.Next(0, 3); i > 0; i--)
         {
             var condition = (SkillConditionType)random.Next(1, 49);
-            string numbers = Numbers(random, conditionNumbers.GetValueOrDefault(condition, random.Next(1, 5)), 60);
+            string numbers = MakeArguments(random, conditionArgumentCounts.GetValueOrDefault(condition, random.Next(1, 5)), 60);
             text.Append(CultureInfo.InvariantCulture,
                 $"<Condition ID='{(int)condition}' Name='' Comment='' Color='0,0,0' StrValue='{numbers}'/>");
         }
@@ -67,19 +67,19 @@ static class RandomSkills
             // Two events that react to each other's changes would never end.
             if (kind == MatchEventKind.RageChange && action is SkillBehaviourKind.ChanegeRage
                 or SkillBehaviourKind.ChanegeRageAtk or SkillBehaviourKind.ChanegeRageDef) continue;
-            string numbers = Numbers(random, actionNumbers.GetValueOrDefault(action, random.Next(3, 6)), 5000);
+            string numbers = MakeArguments(random, actionArgumentCounts.GetValueOrDefault(action, random.Next(3, 6)), 5000);
             // The second value is the target of some actions; this one would read it as another formula.
             string whom = action == SkillBehaviourKind.TacticChangeRage ? "" :
                 $"{random.Next(1, 4)}|{random.Next(1, 18)}|{random.Next(30)}";
             text.Append(CultureInfo.InvariantCulture, $"<Action ID='{(int)action}' Name='' Comment='' Color='0,0,0' ")
-                .Append(CultureInfo.InvariantCulture, $"ActionValue='{numbers}' Value1='{Formula(random, action)}' ")
+                .Append(CultureInfo.InvariantCulture, $"ActionValue='{numbers}' Value1='{MakeFormula(random, action)}' ")
                 .Append(CultureInfo.InvariantCulture, $"Value2='{whom}'/>");
         }
         text.Append("</Event>");
     }
 
     /// <summary>Generates target and strength of an action.</summary>
-    static string Formula(Random random, SkillBehaviourKind action)
+    static string MakeFormula(Random random, SkillBehaviourKind action)
     {
         int amount = random.Next(-4000, 2000);
         return action switch
@@ -91,6 +91,6 @@ static class RandomSkills
     }
 
     /// <summary>Generates arguments: the first ones select something, later ones are amounts.</summary>
-    static string Numbers(Random random, int count, int max) => string.Join('|',
+    static string MakeArguments(Random random, int count, int max) => string.Join('|',
         Enumerable.Range(0, count).Select(i => random.Next(0, i == 0 || random.Next(2) == 0 ? 6 : max)));
 }

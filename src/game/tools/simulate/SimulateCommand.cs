@@ -53,7 +53,7 @@ static class SimulateCommand
     {
         var report = new MatchReport { Seed = seed };
         errors = 0;
-        var match = new MatchSimulation(Options(content, options, seed),
+        var match = new MatchSimulation(CreateOptions(content, options, seed),
             content.LineUp(options.Home), content.LineUp(options.Away));
         var runner = new MatchRunner(match);
         if (options.Undo > 0) runner.UndoCheck = new UndoCheck { StepsAhead = options.Undo };
@@ -94,7 +94,7 @@ static class SimulateCommand
     }
 
     /// <summary>Returns the options of a match. With `--start`, the teams take the restart in turn.</summary>
-    static MatchOptions Options(GameContent content, CommandOptions command, uint seed)
+    static MatchOptions CreateOptions(GameContent content, CommandOptions command, uint seed)
     {
         MatchOptions options = content.Options(seed).WithMatchDefine(command.Kind);
         if (command.Skills == "random") options = options with { SkillFiles = RandomSkills.Make(content.Skills, seed) };

@@ -21,7 +21,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
 
     public int AvailableInputs => 1;
     /// <summary>The button whose tap began with this input, for measurements.</summary>
-    public ButtonFunction? Tapped { get; private set; }
+    public ButtonFunction? TappedButton { get; private set; }
     public FixVector3 Stick => stick;
 
     MatchTeam Team => match.GetLocalTeam();
@@ -30,7 +30,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     {
         FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
         record.modeSwitch = 1;
-        Tapped = null;
+        TappedButton = null;
         ulong now = match.GetMatchTimeMs();
         bool attacks = Team.HasBallToPlay;
         if (key != Key.None && now >= keyUntil) key = Key.None;
@@ -66,7 +66,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         nextTap = now + 900;
         // Keep the direction until the ball has been kicked.
         nextThought = Math.Max(nextThought, now + 300);
-        Tapped = Button;
+        TappedButton = Button;
     }
 
     FixVector3 Goal => new(Team.GetAttackDirection() * match.Defines.pitchHalfWL, 0, 0);
@@ -81,7 +81,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         if (penalty && stick.y == 0)
             stick = new FixVector3(Team.GetAttackDirection() * 7071, random.Next(2) == 0 ? 7071 : -7071, 0);
         Tap(penalty ? Key.Shoot : Key.Pass, now, penalty ? 150 : 120);
-        Tapped = null;
+        TappedButton = null;
         nextTap = now + 1500;
     }
 

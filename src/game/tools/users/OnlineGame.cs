@@ -51,7 +51,7 @@ sealed class OnlineGame : IDisposable
         long now = Stopwatch.GetTimestamp();
         if (cutAt[side] == 0 || now >= cutAt[side])
         {
-            if (cutAt[side] != 0) players[side].Cut();
+            if (cutAt[side] != 0) players[side].InterruptConnection();
             cutAt[side] = now + (long)(CutEvery * (0.5 + randoms[side].NextDouble()) * Stopwatch.Frequency);
         }
     }

@@ -40,13 +40,13 @@ sealed class OnlinePlayer : IDisposable
     public string Content { get; init; } = "";
     public string Secret { get; init; } = Convert.ToHexString(RandomNumberGenerator.GetBytes(32));
     /// <summary>Whether invitations are accepted.</summary>
-    public bool Accepts { get; init; } = true;
+    public bool AcceptsInvitations { get; init; } = true;
     /// <summary>Whether the match is the one on the screen, played by the user of this computer.</summary>
     public bool InScene { get; init; }
     /// <summary>Creates both teams from the server's data. `null`: the data are names of squads.</summary>
     public Func<string, string, TeamData[]>? Teams { get; init; }
     /// <summary>For tests: changes this match, so that it differs from the opponent's.</summary>
-    public Action<MatchSimulation>? Spoil { get; set; }
+    public Action<MatchSimulation>? ChangeMatch { get; set; }
 
     public void SignIn()
     {
@@ -55,7 +55,7 @@ sealed class OnlinePlayer : IDisposable
     }
 
     /// <summary>Simulates a program that disappears without signing out.</summary>
-    public void Leave()
+    public void CloseAbruptly()
     {
         Line.Dispose();
         match = null;
@@ -72,7 +72,7 @@ sealed class OnlinePlayer : IDisposable
 
     /// <summary>Interrupts the main connection. As in the game, the user signs in again and is called back to the
     /// match.</summary>
-    public void Cut() => Line.Break();
+    public void InterruptConnection() => Line.Break();
 
     public void Invite(int user) => Send(MessageId.Invite, new() { ["user"] = user, ["lineup"] = squad, ["auto"] = true });
 
@@ -119,7 +119,8 @@ sealed class OnlinePlayer : IDisposable
                 break;
             case MessageId.Invite:
                 int from = ServerMessage.ParseJson(data.ToBytes()).Int("user", 1, int.MaxValue);
-                Send(MessageId.Answer, new() { ["user"] = from, ["yes"] = Accepts, ["lineup"] = squad, ["auto"] = true });
+                Send(MessageId.Answer,
+                    new() { ["user"] = from, ["yes"] = AcceptsInvitations, ["lineup"] = squad, ["auto"] = true });
                 break;
             case MessageId.Match:
                 Load(ServerMessage.ParseJson(data.ToBytes()));
@@ -150,7 +151,7 @@ sealed class OnlinePlayer : IDisposable
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
         MatchSimulation simulation = OnlineMatch.CreateMatch(seed, json.Int("define", 1, int.MaxValue), Side,
             OnlineMatch.HelpsIdle(Side, json.Bool("own"), json.Bool("auto")), sides, Teams != null);
-        Spoil?.Invoke(simulation);
+        ChangeMatch?.Invoke(simulation);
         match = new OnlineMatch(Line, simulation, json.Bool("back"));
         match.Loaded(100);
     }
@@ -163,7 +164,7 @@ sealed class OnlinePlayer : IDisposable
         {
             isCut = false;
             KcpUdpClient.IDatagramFilter? bad = Line.DatagramFilter;
-            Leave();
+            CloseAbruptly();
             Return(bad);
         }
         if (match == null) return;

@@ -33,7 +33,7 @@ sealed partial class SimulatedUser
         if (FindByName("GuideChoice") != null || FindByName("GuideFinish") != null
             || Launch.Instance?.Lesson?.RecorderState == MatchRecorderState.Guide)
         {
-            foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E"]) Input.Set("key:" + key, 0);
+            foreach (string key in (string[])[.. arrowKeys, "D", "S", "W", "A", "E"]) Input.Set("key:" + key, 0);
             Continue();
             return;
         }

@@ -13,7 +13,7 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
     /// lesson.</summary>
     const double maxWait = 600;
 
-    static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
+    static readonly string[] arrowKeys = ["Left", "Right", "Up", "Down"];
     int screenshotCount;
 
     /// <summary>Advances the game. As fast as possible by default, but in real time for measurements.</summary>
@@ -171,8 +171,8 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
             if (App.TickCount % 90 == 0) Click(new(640, 400));
             return;
         }
-        foreach (string arrow in arrows)
-            Input.Set("key:" + arrow, App.TickCount / 40 % 4 == Array.IndexOf(arrows, arrow) ? 1 : 0);
+        foreach (string arrow in arrowKeys)
+            Input.Set("key:" + arrow, App.TickCount / 40 % 4 == Array.IndexOf(arrowKeys, arrow) ? 1 : 0);
         Input.Set("key:D", App.TickCount % 50 < 8 ? 1 : 0);
         Input.Set("key:S", App.TickCount % 70 is > 30 and < 36 ? 1 : 0);
         Input.Set("key:Enter", App.TickCount % 200 < 4 ? 1 : 0);
