@@ -2,22 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Stage of the game: in the menus, in a match, or after it.</summary>
-public enum GameFlowState { None, Normal, PreGameing, Gameing, Stats, Result, QuiteBattle }
-
-/// <summary>The user's settings, saved between sessions.</summary>
+/// <summary>The user's settings, which are saved. Scripts also use this class for matches: NextMatch holds what they choose for
+/// the next match, and CurrentMatch the state and the result of the current one; neither is saved.</summary>
 public sealed partial class GameSettings
 {
     const string prefix = AppConst.AppPrefix;
     // The trailing spaces are part of the saved keys.
     const string damageNumKey = "DamageNumShowMode ", tacticLineKey = "TacticLineShowMode ";
     const int normalGraphics = 1;
-
-    static readonly string[] tutorialKeys =
-    [
-        "TouchPage", "ShootPage", "Reserved", "FatiguePage", "CoachPage", "RoutinePage", "DirTip", "DefTip", "ShootTip",
-        "SprintTip", "CoachModeEnableTip", "CoachModePassTip", "CoachModeShootTip", "CoachModeDisableTip", "Crossing",
-    ];
 
     public static GameSettings Instance { get; } = new();
 
@@ -26,36 +18,48 @@ public sealed partial class GameSettings
         Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela",
         "settings.txt");
 
-    public GameFlowState MatchTag { get; private set; }
-    public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;
-
+    /// <summary>Camera view in matches, as `ECameraMove`.</summary>
     public int CameraMoveType { get; internal set; }
     /// <summary>Whether the computer takes over while the user presses nothing.</summary>
     public bool AutoMode { get; private set; }
+    /// <summary>Touch joystick. 0: appears where the thumb is and follows it, 1: stays in one place.</summary>
     public int JoystickType { get; private set; }
+    /// <summary>Size of the touch joystick, from 0 to 2: index of the next two arrays.</summary>
     public int JoystickRadiusType { get; private set; }
+    /// <summary>Radius within which the touch joystick can be pushed, as a fraction of its width; and how far beyond that the
+    /// thumb can move before a movable joystick follows it, as a multiple of that radius.</summary>
+    public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
+    public static float[] JoyStickDragRadius { get; set; } = [1.8f, 2.8f, 4];
     /// <summary>Whether touch input was ever used on this machine.</summary>
     public bool HasTouched { get; private set; }
+    /// <summary>Whether a ring marks the user's player, and an arrow his passes.</summary>
     public bool CursorMode { get; private set; }
+    /// <summary>Whether the current camera view has room for these marks.</summary>
     public bool CursorModeEx { get; private set; }
+    public bool IsCursorMode => CursorMode && CursorModeEx;
     public bool RadarMode { get; private set; }
-    /// <summary>0: best, 3: fastest.</summary>
+    /// <summary>Graphics quality. 0: best, 3: fastest.</summary>
     public int QualitySettings { get; private set; }
+    /// <summary>Whether music is on.</summary>
     public bool BgMusicMode { get; private set; }
+    /// <summary>Whether all sounds but the music are on.</summary>
     public bool MusicMode { get; private set; }
+    /// <summary>Difficulty, from 0: index of `Levels`.</summary>
     public int MatchDifficulty { get; private set; }
     /// <summary>Strength of the computer by `MatchDifficulty`, in percent; at 100, it plays as in matches between two computer
     /// teams. Users who have just learnt the keys win three of five matches at the first level, two at the second and one at the
     /// third. Up to 150, opponents see and react no faster than humans.</summary>
     internal static readonly int[] Levels = [60, 80, 100, 140, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
+    /// <summary>Whether stamina is shown as a number.</summary>
     public bool DamageNumShowMode { get; private set; }
+    /// <summary>Whether lines on the grass show who runs where in a rehearsed move.</summary>
     public bool TacticLineShowMode { get; private set; }
     /// <summary>Larger text over the pitch, readable from a sofa.</summary>
     public bool LargeWriting { get; private set; }
-    /// <summary>0: none, 1: hard, 2: soft.</summary>
+    /// <summary>Shadows. 0: none, 1: hard, 2: soft.</summary>
     public int ShadowMode { get; private set; }
-    /// <summary>Anti-aliasing in matches, too: free on a good GPU, expensive without one.</summary>
+    /// <summary>Whether matches are drawn with multisampling, too, which is slow without a GPU.</summary>
     public bool SmoothEdges { get; private set; }
     /// <summary>Supersampling. 0: window resolution, 1: 1.5 times, 2: twice.</summary>
     public int Sharpness { get; private set; }
@@ -63,13 +67,20 @@ public sealed partial class GameSettings
     /// <summary>Overscan margin: percent of the window left black on each side, for televisions that crop their edges.</summary>
     public int ScreenEdge { get; private set; }
 
-    /// <summary>Indexed by `JoystickRadiusType`.</summary>
-    public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
-    public static float[] JoyStickDragRadius { get; set; } = [1.8f, 2.8f, 4];
+    /// <summary>Whether the game has lowered the graphics quality by itself. The settings screen explains it until the user
+    /// chooses a quality.</summary>
+    public bool GuidePlayerSetting { get; private set; }
+    public void SetGuidPlayerSetting(bool on) => GuidePlayerSetting = on;
 
-    public bool IsCursorMode => CursorMode && CursorModeEx;
+    /// <summary>Heights above a footballer of his name, his icon and his stamina bar, for both teams. Only Y is used.</summary>
+    public Vector3 NamePos { get; set; } = new(0, PlayerHeadBar.NameHeight, 0);
+    public Vector3 OppoNamePos { get; set; } = new(0, PlayerHeadBar.OtherNameHeight, 0);
+    public Vector3 TagPos { get; set; } = new(0, PlayerHeadBar.TagHeight, 0);
+    public Vector3 BarPos { get; set; } = new(0, PlayerHeadBar.BarHeight, 0);
+    public Vector3 OppoBarPos { get; set; } = new(0, PlayerHeadBar.OtherBarHeight, 0);
 
-    /// <summary>Applies the saved settings, or the defaults at the first start. Call once, after the game has loaded.</summary>
+    /// <summary>Applies the saved settings, or the defaults at the first start. Call once, when the game's files are
+    /// loaded.</summary>
     public void Init()
     {
         SetMatchDefine(0);
@@ -84,6 +95,7 @@ public sealed partial class GameSettings
         else Restore();
     }
 
+    /// <summary>Applies and saves the defaults.</summary>
     void InitGameSetting()
     {
         SetCameraMoveType((int)ECameraMove.TV);
@@ -136,8 +148,8 @@ public sealed partial class GameSettings
         CameraFollow.Instance.Alive()?.ChangeViewType((ECameraMove)type, true);
     }
 
-    /// <summary>Sets whether the AI takes over while the user presses nothing, also in a match in progress. In an online match
-    /// the other machine is told.</summary>
+    /// <summary>Sets whether the computer takes over while the user presses nothing. Also applies to the current match; if that
+    /// is online, to both machines.</summary>
     public void SetAutoMode(bool on)
     {
         Set("AutoMode", AutoMode = on);
@@ -152,7 +164,6 @@ public sealed partial class GameSettings
     public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
     public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
     public void SetCursorMode(bool on) => Set("CursorMode", CursorMode = on);
-    /// <summary>Whether the camera's view supports cursor mode.</summary>
     public void SetCursorModeEx(bool on) => CursorModeEx = on;
     public void SetRadarMode(bool on) => Set("RadarMode", RadarMode = on);
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
@@ -191,7 +202,6 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
-    /// <summary>Interface and match sounds, but not the music.</summary>
     public void SetMusic(bool on)
     {
         Set("SoundEffect", MusicMode = on);
@@ -199,13 +209,13 @@ public sealed partial class GameSettings
     }
 
     const int maxVolume = 10;
-    /// <summary>Volume settings and the mixer groups they control. Interface sounds share the volume of the match.</summary>
+    /// <summary>Mixer groups by volume setting. The group "" contains the sounds of the menus.</summary>
     static readonly Dictionary<string, string[]> volumes = new()
     {
         ["Music"] = [], ["Crowd"] = ["crowd", "calm", "excited", "songs"], ["Match"] = ["effects", ""],
     };
 
-    /// <summary>Volume of "Music", "Crowd" or "Match", from 0 to 10.</summary>
+    /// <summary>Returns the volume of "Music", "Crowd" or "Match", from 0 to 10.</summary>
     public int GetVolume(string channel) =>
         Has(channel + "Volume") ? Math.Clamp(Get(channel + "Volume"), 0, maxVolume) : maxVolume;
 
@@ -216,7 +226,8 @@ public sealed partial class GameSettings
         ApplyVolumes();
     }
 
-    /// <summary>Gain for a volume setting, on a curve: half the slider sounds half as loud.</summary>
+    /// <summary>Converts the volume of "Music", "Crowd" or "Match" to a gain from 0 to 1, so that half the slider sounds half as
+    /// loud.</summary>
     internal float GetGain(string channel) => MathF.Pow(GetVolume(channel) / (float)maxVolume, 1.7f);
 
     void ApplyVolumes()
@@ -246,8 +257,8 @@ public sealed partial class GameSettings
         Settings.Set(AppConst.Holdbox_FrameRate, App.Rate = rate);
     }
 
-    /// <summary>Reduces the load on a machine that cannot keep up: first the frame rate, then the graphics quality. Both are
-    /// saved, and the user can change them back. Returns whether graphics were simplified.</summary>
+    /// <summary>Lowers the frame rate to 30 or, if that was done before, the graphics quality by one level, for a machine that is
+    /// too slow. Saves this as if the user had chosen it. Returns whether the quality was lowered.</summary>
     internal bool ReduceQuality()
     {
         if (App.Rate == 60)
@@ -262,8 +273,8 @@ public sealed partial class GameSettings
         return true;
     }
 
-    /// <summary>Switches to the best graphics on a machine with time to spare, which must have a GPU. Happens only once, so that
-    /// the user can change it back.</summary>
+    /// <summary>Raises the graphics quality from normal to best, for a machine with a fast GPU. Does so only once, so that the
+    /// user can change it back.</summary>
     internal void RaiseQuality()
     {
         if (Has(qualityRaisedKey)) return;
@@ -282,20 +293,14 @@ public sealed partial class GameSettings
         _ => 0,
     });
 
-    /// <summary>0: none, 1: hard, 2: soft.</summary>
+    /// <summary>Turns shadows off (0), or makes them hard (1) or soft (2), without saving that.</summary>
     public void SetShadows(int level) =>
         Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
 
-    /// <summary>0: detailed, 1: simpler shadows for distant players.</summary>
+    /// <summary>Sets the detail of shadows. 0: all detailed, 1: simpler ones for distant players.</summary>
     public void SetShadowProjection(int projection) => Quality.DetailedShadows = projection == 0;
 
-    /// <summary>How often each of the six tutorial pages and nine tips is still to be shown.</summary>
-    public void SetTutorialCounts(short[] counts)
-    {
-        for (int i = 0; i < tutorialKeys.Length; i++) Set(tutorialKeys[i], (int)counts[i]);
-    }
-
-    /// <summary>Returns true once per server day.</summary>
+    /// <summary>Returns true when called for the first time on a day of the server.</summary>
     public bool ChampionShipDayFinishShowed()
     {
         // Days are identified by the hour, counted since 1970, in which they began.
@@ -312,7 +317,7 @@ public sealed partial class GameSettings
     public void SetAgreenmentState(bool accepted) => Set("AgreementState", accepted);
     public bool GetAgreenmentState() => Get("AgreementState") != 0;
 
-    /// <summary>Chooses graphics that suit any machine, unless a script knows this model.</summary>
+    /// <summary>Sets normal graphics quality. A script can then change it for this model of computer.</summary>
     public void RequestDefaultGraphics()
     {
         SetQualitySettings(normalGraphics);
