@@ -253,6 +253,16 @@ public class FocusTests
         Assert.Equal("[x^", name.Value);
         Write("\u0001Ben");
         Assert.Equal("Ben", name.Value);
+    }
+
+    [Fact]
+    public void TypingReplacesSelectedText()
+    {
+        using Stage stage = new();
+        Text name = Open().Find<Text>("name")!;
+        name.Value = "Ben";
+        name.Focused = true;
+        stage.Tick();
         name.Marked = true;
         Press("key:Left");
         Write("A ");
@@ -273,13 +283,13 @@ public class FocusTests
         Press("key:Up");
         Write("no");
         Assert.Equal("Cid!", name.Value);
+    }
 
-        void Write(string letters)
-        {
-            InputDevices.TypedText = letters;
-            App.Tick();
-            InputDevices.TypedText = "";
-        }
+    static void Write(string letters)
+    {
+        InputDevices.TypedText = letters;
+        App.Tick();
+        InputDevices.TypedText = "";
     }
 
     /// <summary>An emoji takes two UTF-16 code units, and half of one cannot be drawn.</summary>
@@ -290,18 +300,18 @@ public class FocusTests
         Text name = Open().Require<Text>("name");
         name.Focused = true;
         stage.Tick(2);
-        Write("abcd");
+        SimulateTyping("abcd");
         Press("key:Home");
-        Write("🦊");
+        SimulateTyping("🦊");
         Assert.Equal("abcd", name.Value);
-        Write("\x7f🦊");
+        SimulateTyping("\x7f🦊");
         Assert.Equal("🦊bcd", name.Value);
         Assert.True(name.Extent.X > 0);
 
         name.Value = "\ud83eabc";
         Assert.True(name.Extent.X > 0);
 
-        void Write(string letters)
+        void SimulateTyping(string letters)
         {
             Input.Type(letters);
             stage.Tick(3);

@@ -21,6 +21,7 @@ sealed class KeyPoseAnimator
     readonly double touch;
     readonly TrunkMotion trunk;
     readonly BallHold hold;
+    /// <summary>The keys of each limb. Limbs are numbered in this order: left arm, right arm, left leg, right leg.</summary>
     readonly List<LimbKey>[] limbs = new List<LimbKey>[4];
     readonly MonotoneCurve[][] angles = new MonotoneCurve[4][];
 
