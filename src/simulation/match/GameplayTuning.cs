@@ -9,7 +9,7 @@ public static class GameplayTuning
 
     /// <summary>Returns the rank of a gait by its speed: 0 standing, 1 dribbling, 2 walking, 3 sprinting. `mergeWalk`: walking is
     /// also 1, and sprinting 2.</summary>
-    public static int GaitRank(Gait gait, bool mergeWalk)
+    internal static int GaitRank(Gait gait, bool mergeWalk)
     {
         int rank = gait is Gait.Dribble or Gait.Walk or Gait.Sprint ? (int)gait : 0;
         return mergeWalk && rank > 1 ? rank - 1 : rank;
@@ -17,17 +17,17 @@ public static class GameplayTuning
 
     /// <summary>Returns the speed at which a player runs to a point at this distance: he slows down before he arrives. 10000 = 1
     /// m and 1 m/s.</summary>
-    public static long GetRunSpeed(long distance, long maxSpeed = long.MaxValue) =>
+    internal static long GetRunSpeed(long distance, long maxSpeed = long.MaxValue) =>
         SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, maxSpeed);
 
     // How well AI players act
 
     /// <summary>Clamps `x` to the range from 0 to 1, and adds 0.2.</summary>
-    public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
+    internal static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
 
     /// <summary>Decides at random whether an AI player uses an opportunity to act: the fresher he is, the more likely. Always
     /// true for a user's team, without a random draw.</summary>
-    public static bool RollActionChance(MatchPlayer player)
+    internal static bool RollActionChance(MatchPlayer player)
     {
         var team = player.GetTeam();
         if (team.IsUserTeam()) return true;
@@ -51,10 +51,10 @@ public static class GameplayTuning
         FixVector3.UnitX.RotateXY(SectorAngle(index, CountSectors(sectors)));
 
     /// <summary>How far stick directions snap to the middle of their sector: from 0 (not at all) to 1 (completely).</summary>
-    public static SFix GetQuantizedDirectionBias() => GameDefines.kDefaultQuantizedDirectionBias;
+    internal static SFix GetQuantizedDirectionBias() => GameDefines.kDefaultQuantizedDirectionBias;
 
     /// <summary>Turns a direction towards the middle of its sector, by the fraction `bias`. Keeps its length.</summary>
-    public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias, int? sectors = null)
+    internal static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias, int? sectors = null)
     {
         int count = CountSectors(sectors);
         var unit = direction.NormalizedOr(default);
@@ -73,9 +73,9 @@ public static class GameplayTuning
 
     // Match ratings
 
-    public static RatingWeights LoadRatingWeights(Config.Table tables) => RatingWeights.Load(tables);
+    internal static RatingWeights LoadRatingWeights(Config.Table tables) => RatingWeights.Load(tables);
 
-    public static float ComputePlayerRating(in RatingWeights weights, PlayerData player, int result, PlayerRoleDefine role,
+    internal static float ComputePlayerRating(in RatingWeights weights, PlayerData player, int result, PlayerRoleDefine role,
         int matchSeconds = 300) => weights.Rate(player, result, role, matchSeconds);
 
     // Button colours in the hints of the guide

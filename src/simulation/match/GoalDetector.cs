@@ -3,18 +3,18 @@ namespace Simulation;
 /// <summary>Detects goals, and credits them to a team, a scorer and a passer. Remembers the last goal until the next
 /// restart.</summary>
 [PartOfOwner]
-public sealed class GoalDetector
+sealed class GoalDetector
 {
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly FixSegment ballPath = new();
 
-    public GoalDetector(MatchSimulation match) => this.match = match;
+    internal GoalDetector(MatchSimulation match) => this.match = match;
 
     /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
     public bool GoalScored { get; private set; }
     /// <summary>Whether the ball is in a goal, even if it went in while out of play or on predicted inputs.</summary>
-    public bool BallInGoal { get; private set; }
-    public int ScoringSide { get; private set; } = -1;
+    internal bool BallInGoal { get; private set; }
+    internal int ScoringSide { get; private set; } = -1;
     public MatchPlayer? Scorer { get; private set; }
 
     public void Reset()
@@ -25,7 +25,7 @@ public sealed class GoalDetector
 
     /// <summary>Counts a goal if the ball has gone in since the last step. `from`: position of the ball in the last
     /// step.</summary>
-    public void CheckGoal(FixVector3 from)
+    internal void CheckGoal(FixVector3 from)
     {
         int conceding = BallCrossedGoalLine(match.GetTeam(0)!, from) ? 0 : BallCrossedGoalLine(match.GetTeam(1)!, from) ? 1 : -1;
         if (conceding < 0) return;

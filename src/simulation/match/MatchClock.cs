@@ -2,15 +2,15 @@ namespace Simulation;
 
 /// <summary>The clocks of a match, in ms.</summary>
 [PartOfOwner]
-public sealed class MatchClock
+sealed class MatchClock
 {
     /// <summary>Time on the scoreboard. Each period starts at a fixed time, however long the previous one lasted.</summary>
-    public ulong DisplayedTime { get; set; }
+    internal ulong DisplayedTime { get; set; }
     /// <summary>Time during which the match clock was running, over all periods.</summary>
-    public ulong RunningTime { get; private set; }
+    internal ulong RunningTime { get; private set; }
     /// <summary>Time since the match began. Advances with every step, also while play is stopped.</summary>
-    public ulong StepClock { get; private set; }
-    public ulong StoppedTime { get; private set; }
+    internal ulong StepClock { get; private set; }
+    internal ulong StoppedTime { get; private set; }
 
     public void Set(ulong time) => DisplayedTime = RunningTime = StepClock = time;
 

@@ -7,7 +7,7 @@ public sealed partial class MatchSimulation
     public MatchStatistics GetStatistics() => statistics;
     public StoryMatchDirector? GetStoryDirector() => storyDirector;
     public MatchOfficialsCrew GetOfficialsCrew() => officialsCrew;
-    public AnimationLibrary GetAnimationLibrary() => Options.Animations;
+    internal AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
     /// <summary>Milliseconds since the match began. Advances with every step, also while play is stopped.</summary>
     public ulong GetMatchTimeMs() => clock.StepClock;
@@ -34,9 +34,9 @@ public sealed partial class MatchSimulation
     public void ClearHoldFlag() => ballInPlay = false;
     public bool IsInputEnabled() => inputEnabled;
     public void EnableInput() => inputEnabled = true;
-    public void DisableInput() => inputEnabled = false;
+    internal void DisableInput() => inputEnabled = false;
     /// <summary>Whether the match was arranged online. Same as `Options.IsOnline`.</summary>
-    public bool GetSecondaryFlag() => Options.IsOnline;
+    internal bool GetSecondaryFlag() => Options.IsOnline;
     /// <summary>Whether a replay is being shown.</summary>
     public bool IsPlayback() => celebration.IsReplaying;
     public void EnterPlayback() => celebration.EnterPlayback();
@@ -52,7 +52,7 @@ public sealed partial class MatchSimulation
     public int GetEventSide() => goalDetector.ScoringSide;
     public MatchPlayer? Scorer => goalDetector.Scorer;
     /// <summary>Milliseconds since the goal; 0: there was none, or its replay has begun.</summary>
-    public ulong CelebrationTime => celebration.Time;
+    internal ulong CelebrationTime => celebration.Time;
 
     /// <summary>The player who has the ball. While it is loose: the one who had it last, until another player clearly gets to it
     /// first.</summary>
@@ -60,7 +60,7 @@ public sealed partial class MatchSimulation
     /// <summary>The player with the ball in his hands.</summary>
     public MatchPlayer? GetHolder() => Possession.Holder;
     public void SetBallHolder(MatchPlayer? player) => Possession.Holder = player;
-    public void SetLastPasser(MatchPlayer? player) => Possession.LastPasser = player;
+    internal void SetLastPasser(MatchPlayer? player) => Possession.LastPasser = player;
     /// <summary>Team that touched the ball last; -1: nobody has since the restart.</summary>
     public int GetPossessionTeamIndex() => Possession.Side;
     /// <summary>The team that touched the ball last; team 0 if nobody has since the restart.</summary>
@@ -69,7 +69,7 @@ public sealed partial class MatchSimulation
     public MatchPlayer? GetPossessionTeamLeadPlayer() => Possession.LeadPlayer;
     /// <summary>Team that holds the ball in its hands or will reach it first; -1: both will reach it at the same time.</summary>
     public int GetControlSide() => Possession.ControlSide;
-    public int GetLastTouchSide(BallTouchKind kind) => Possession.GetLastTouchSide(kind);
+    internal int GetLastTouchSide(BallTouchKind kind) => Possession.GetLastTouchSide(kind);
 
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;
     /// <summary>Team of the user at this machine; -1: none.</summary>
@@ -88,10 +88,10 @@ public sealed partial class MatchSimulation
         teams[0].GetPlayerByIndex(playerIndex) ?? teams[1].GetPlayerByIndex(playerIndex);
 
     /// <summary>Appends the team's players on the pitch to `players`.</summary>
-    public void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
+    internal void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
 
     /// <summary>Replaces the contents of `players` by all players on the pitch.</summary>
-    public void CollectPlayers(List<MatchPlayer> players)
+    internal void CollectPlayers(List<MatchPlayer> players)
     {
         players.Clear();
         CollectTeamPlayers(0, players);
@@ -110,6 +110,6 @@ public sealed partial class MatchSimulation
 
     /// <summary>Shows a notice to the user. `textKey`: of its text. `seconds`: how long it stays. `showsDirection`: "1" adds
     /// arrows in the direction of play.</summary>
-    public void SendMatchEventNotify(string textKey, int seconds, int icon, string showsDirection) =>
+    internal void SendMatchEventNotify(string textKey, int seconds, int icon, string showsDirection) =>
         Signals.Send(new MatchSignal(MatchSignalKind.Notice, A: seconds, B: icon, Text: textKey, Text2: showsDirection));
 }

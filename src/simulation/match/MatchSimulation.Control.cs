@@ -18,17 +18,17 @@ public sealed partial class MatchSimulation
 
     /// <summary>Whether the match runs on both teams' inputs from the server. Unlike `Options.IsOnline`, false again after
     /// `MatchRunner.ContinueAlone`.</summary>
-    public bool IsNetplay => netplayMode;
+    internal bool IsNetplay => netplayMode;
 
     /// <summary>Whether the user has two controllers, as in every online match: one samples his device, the other plays his team
     /// with the input that the server has returned.</summary>
-    public bool HasExtraLocalController() => netplayMode;
+    internal bool HasExtraLocalController() => netplayMode;
 
     /// <summary>Sets `IsNetplay`. Call `BindInputControllers` afterwards.</summary>
-    public void SetOnlineMode(bool value) => netplayMode = value;
+    internal void SetOnlineMode(bool value) => netplayMode = value;
 
     /// <summary>Assigns a controller to each team that a user plays.</summary>
-    public void BindInputControllers()
+    internal void BindInputControllers()
     {
         teams[0].ResetControlSlots(true);
         teams[1].ResetControlSlots(true);
@@ -48,5 +48,5 @@ public sealed partial class MatchSimulation
         teams[side].AddControlSlot(controller, controller == teamControllers[1] ? SlotColour.Red : SlotColour.Blue);
 
     /// <summary>Lets the AI play this team from now on.</summary>
-    public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);
+    internal void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);
 }

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class MatchSimulation
 {
     /// <summary>Whether teams may take time-outs, which is never the case in extra time.</summary>
-    public bool HasTimeOuts => clock.RunningTime < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
+    internal bool HasTimeOuts => clock.RunningTime < Defines.kSecondHalfTime && Options.HasRule(MatchRuleFlags.PauseRule);
 
     /// <summary>Begins a time-out if a team has requested one, and returns whether it has. No step runs until
     /// `ContinueAfterPause`.</summary>
@@ -31,7 +31,7 @@ public sealed partial class MatchSimulation
 
     /// <summary>Announces the end of the match if it was scheduled for this time. During a time-out or a replay it comes at once,
     /// because the match time stands still.</summary>
-    public void CheckMatchEnd()
+    internal void CheckMatchEnd()
     {
         ulong endTime = statistics.matchEndTimems;
         if (endTime == 0 || clock.StepClock < endTime && !IsSetting() && !IsPlayback()) return;
@@ -41,7 +41,7 @@ public sealed partial class MatchSimulation
     }
 
     /// <summary>Announces that play is over. `GameOver` follows when the end has been displayed.</summary>
-    public void AnnounceEnd(MatchEndType reason)
+    internal void AnnounceEnd(MatchEndType reason)
     {
         AnnouncedEnd = reason;
         Signals.Send(new MatchSignal(MatchSignalKind.MatchEnds, A: (long)reason));

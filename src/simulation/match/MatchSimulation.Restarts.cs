@@ -14,7 +14,7 @@ public sealed partial class MatchSimulation
     }
 
     /// <summary>Resumes play, because the restart has been taken. Players forget what they saw before it.</summary>
-    public void EndSetPiece()
+    internal void EndSetPiece()
     {
         playStopped = false;
         lastRestartTime = clock.StepClock;
@@ -52,7 +52,7 @@ public sealed partial class MatchSimulation
 
     /// <summary>Starts the match from a recorded situation. `taker`: the player with the ball; `null`: the nearest one. Returns
     /// whether he is in team 1.</summary>
-    public bool ResetMatchState(FixVector3 position, ulong time, MatchPlayer? taker)
+    internal bool ResetMatchState(FixVector3 position, ulong time, MatchPlayer? taker)
     {
         if (Defines.kFirstHalfTime < time) SetPeriod(MatchPeriod.SecondHalf);
         else period = MatchPeriod.FirstHalf;
@@ -69,7 +69,7 @@ public sealed partial class MatchSimulation
     }
 
     /// <summary>Sets clocks and period to a minute on the scoreboard. Returns the match time in ms.</summary>
-    public ulong SetClockByMinute(int minute)
+    internal ulong SetClockByMinute(int minute)
     {
         ulong time = Defines.GetMatchTimeByShowTime(minute);
         SetClocks(time);
@@ -114,7 +114,7 @@ public sealed partial class MatchSimulation
     }
 
     /// <summary>Whether the referee is showing a card before play resumes.</summary>
-    public bool InRestartPositioningWindow()
+    internal bool InRestartPositioningWindow()
     {
         var restart = referee.GetRestartState();
         return !ballInPlay && restart.active && referee.GetFoulSeverity() is 2 or 3

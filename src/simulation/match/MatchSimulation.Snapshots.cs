@@ -16,7 +16,7 @@ public sealed partial class MatchSimulation
     [Scratch] bool isPredictionAllowed;
 
     /// <summary>Whether the next step runs on predicted inputs.</summary>
-    public bool IsPredicting() => isPredicting;
+    internal bool IsPredicting() => isPredicting;
     public void SetPredicting(bool value) => isPredicting = value;
     /// <summary>Whether steps may run on predicted inputs. Not while play is stopped: a prediction must not decide on a
     /// restart.</summary>

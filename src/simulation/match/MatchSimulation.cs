@@ -8,12 +8,12 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     public readonly MatchOptions Options;
     [Scratch] public readonly GameDefines Defines;
     [Scratch] public readonly PitchAreaManager Areas;
-    [Scratch] public readonly GoalGeometry Goals;
+    [Scratch] internal readonly GoalGeometry Goals;
     [Scratch] public readonly MatchSignals Signals;
     [Scratch] public readonly MatchEventNotifier Notifier;
     public readonly SimRandom Random;
     public readonly MatchTriggerEventHub Events = new();
-    [Scratch] public readonly MatchScratch Scratch = new();
+    [Scratch] internal readonly MatchScratch Scratch = new();
     [Scratch] public readonly MatchObjectPools Pools = new();
 
     public Config.Table Tables => Options.Tables;
@@ -34,8 +34,8 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// <summary>Past steps as the players have seen them.</summary>
     public readonly PerceptionHistory Perception;
     /// <summary>The last shot on target, until it is clear whether the goalkeeper has saved it.</summary>
-    public readonly PlayerPairEvent PairEvent;
-    public readonly PlayBalance PlayBalance;
+    internal readonly PlayerPairEvent PairEvent;
+    internal readonly PlayBalance PlayBalance;
     [Scratch] public readonly SyncReports SyncReports;
     readonly BallDeflections deflections;
     [Scratch] readonly BodyCollisions collisions;

@@ -9,11 +9,11 @@ public sealed class PerceptionHistory
     [NoSnapshot] readonly List<MatchThreadedEvaluator> evaluatorHistory = new(64);
     [Scratch] readonly List<MatchThreadedEvaluator> evaluatorPool = new(64);
 
-    public PerceptionHistory(MatchSimulation match) => this.match = match;
+    internal PerceptionHistory(MatchSimulation match) => this.match = match;
 
     /// <summary>Records the current step. Older entries stay as long as steps may be rolled back, since they are needed again
     /// after a rollback.</summary>
-    public void Capture()
+    internal void Capture()
     {
         if (evaluatorHistory.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting())
             Recycle(evaluatorHistory.Count - 1);
@@ -32,7 +32,7 @@ public sealed class PerceptionHistory
     }
 
     /// <summary>Returns the situation of `msAgo` ms ago as the players saw it, but none from before the last restart.</summary>
-    public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
+    internal MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
     {
         if (evaluatorHistory.Count == 0) Capture();
         ulong now = match.GetMatchTimeMs(), restart = match.GetHistoryBaseTime();
@@ -57,7 +57,7 @@ public sealed class PerceptionHistory
         if (evaluatorHistory.Count > GameDefines.kAvailableImageNum) Recycle(evaluatorHistory.Count - 1);
     }
 
-    public void ConfirmAll()
+    internal void ConfirmAll()
     {
         while (evaluatorHistory.Count > GameDefines.kAvailableImageNum) Recycle(evaluatorHistory.Count - 1);
     }

@@ -15,9 +15,9 @@ public sealed class Possession
     /// <summary>Team that touched the ball last.</summary>
     public int Side { get; private set; } = -1;
     /// <summary>Team that holds the ball in its hands or will reach it first; -1: both will reach it at the same time.</summary>
-    public int ControlSide { get; private set; } = -1;
+    internal int ControlSide { get; private set; } = -1;
     /// <summary>The player who had the ball before `LeadPlayer`. If `LeadPlayer` scores, he gets an assist.</summary>
-    public MatchPlayer? LastPasser { get; set; }
+    internal MatchPlayer? LastPasser { get; set; }
     int previousOwnerId = -1;
     /// <summary>The player who has the ball. While it is loose: the one who had it last, until another player clearly gets to it
     /// first.</summary>
@@ -29,13 +29,13 @@ public sealed class Possession
     /// <summary>The team that touched the ball last; team 0 if nobody has since the restart.</summary>
     public MatchTeam Team => match.GetTeam(Math.Max(Side, 0))!;
     /// <summary>The player who took the ball last; `null`: nobody has since the restart.</summary>
-    public MatchPlayer? LeadPlayer => Team.GetBallHolder();
-    public MatchPlayer? GetPreviousOwner() => match.FindPlayerById(previousOwnerId);
+    internal MatchPlayer? LeadPlayer => Team.GetBallHolder();
+    internal MatchPlayer? GetPreviousOwner() => match.FindPlayerById(previousOwnerId);
     /// <summary>Index of the player who had the ball before the current step; -1: none.</summary>
-    public int GetPreviousOwnerId() => previousOwnerId;
+    internal int GetPreviousOwnerId() => previousOwnerId;
 
     /// <summary>Returns 1 if the team in possession has just taken the ball, falling to 0 over `duration` ms.</summary>
-    public SFix GetPossessionHolderTimeDecay(int duration) => Team.GetBallHolderTimeDecay(duration);
+    internal SFix GetPossessionHolderTimeDecay(int duration) => Team.GetBallHolderTimeDecay(duration);
 
     /// <summary>Forgets who has touched the ball, before a restart. The owner remains until the next step.</summary>
     public void Reset()
@@ -57,10 +57,10 @@ public sealed class Possession
 
     // Touches
 
-    public int GetLastTouchSide(BallTouchKind kind) => lastTouchSide[(int)kind];
+    internal int GetLastTouchSide(BallTouchKind kind) => lastTouchSide[(int)kind];
 
     /// <summary>Records which team has touched the ball, and checks for offside.</summary>
-    public void RecordTouch(int side, BallTouchKind kind)
+    internal void RecordTouch(int side, BallTouchKind kind)
     {
         lastTouchSide[(int)kind] = side;
         Side = side;
@@ -69,7 +69,7 @@ public sealed class Possession
 
     /// <summary>Credits `receiver`, who has taken the ball, with a steal if an opponent had it. Stopping a shot is not a
     /// steal.</summary>
-    public void RecordPassIntercepted(MatchPlayer receiver)
+    internal void RecordPassIntercepted(MatchPlayer receiver)
     {
         var loser = LeadPlayer;
         if (loser == null || loser.GetTeamIndex() == receiver.GetTeamIndex()) return;
@@ -80,7 +80,7 @@ public sealed class Possession
 
     // Changes in each step
 
-    public void UpdateAttackingSide()
+    internal void UpdateAttackingSide()
     {
         MatchTeam home = match.GetTeam(0)!, away = match.GetTeam(1)!;
         if (attackingSide < 0)
@@ -145,7 +145,7 @@ public sealed class Possession
         return SFix.FromInt(candidate.Reach.GetReachTime() + 10) / SFix.FromInt(owner.Reach.GetReachTime() + 10) < threshold;
     }
 
-    public MatchPlayer? FindNearestPlayer(FixVector3 point)
+    internal MatchPlayer? FindNearestPlayer(FixVector3 point)
     {
         var players = match.Scratch.players;
         match.CollectPlayers(players);

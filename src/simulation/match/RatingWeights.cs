@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>How much a player's actions count in his match rating, and how much each kind of action can add or subtract in
 /// total.</summary>
-public struct RatingWeights
+struct RatingWeights
 {
     public float ratingMin, ratingMax;
     public float goalWeight, goalCap, ownGoalWeight, ownGoalFloor, assistWeight, assistCap;

@@ -22,7 +22,7 @@ public sealed partial class Ball
 
     /// <summary>Returns the time in ms up to which the path is certainly out of a player's reach, so that callers can skip these
     /// points. For most players this is the whole path.</summary>
-    public int GetOutOfReachMs(in Runner runner)
+    internal int GetOutOfReachMs(in Runner runner)
     {
         if (boundsStepsLeft <= 0) ComputePathBounds();
         for (int section = 0; section < kPathSections; section++)

@@ -16,7 +16,7 @@ public sealed partial class Ball
     const long kMaxMagnusSpeed = 700000;
 
     /// <summary>Sets the spin from angular velocities in rad/s. `blend` 0 keeps the old spin, 1 replaces it.</summary>
-    public void SetRotation(SFix x, SFix y, SFix z, SFix blend, bool recompute)
+    internal void SetRotation(SFix x, SFix y, SFix z, SFix blend, bool recompute)
     {
         FixQuaternion target = FixQuaternion.SetAngleAxis(ClampSpin(x / 100), SVector3.SVm100)
             * FixQuaternion.SetAngleAxis(ClampSpin(y / 100), SVector3.SV010)

@@ -26,7 +26,7 @@ public sealed partial class Ball
 
     /// <summary>Turns the initial direction against the curve that the spin will cause, so that the ball crosses the goal line
     /// where it was aimed.</summary>
-    public void CompensateCurve()
+    internal void CompensateCurve()
     {
         foreach (FixVector3 point in predictedPoints)
         {
@@ -46,20 +46,20 @@ public sealed partial class Ball
     }
 
     /// <summary>Whether the player may touch the ball now. Uses up the skills attached to the ball.</summary>
-    public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills) =>
+    internal bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills) =>
         touchRights.CanTouchBall(teamIndex, player, withSkills);
 
     // What skills do to the ball
 
     public short TouchLevel => touchRights.TouchLevel;
-    public SFix ModelPower => touchRights.ModelPower;
+    internal SFix ModelPower => touchRights.ModelPower;
     public void SetBallTouchState(short level, MatchPlayer? player, ulong durationMs) =>
         touchRights.SetBallTouchState(level, player, durationMs);
-    public void SetSpecialTouchLevel(MatchPlayer player, ulong durationMs) =>
+    internal void SetSpecialTouchLevel(MatchPlayer player, ulong durationMs) =>
         touchRights.SetSpecialTouchLevel(player, durationMs);
-    public void AddModelPower(MatchPlayer player, SFix power, int effectType, ulong durationMs) =>
+    internal void AddModelPower(MatchPlayer player, SFix power, int effectType, ulong durationMs) =>
         touchRights.AddModelPower(player, power, effectType, durationMs);
-    public void TryResetModelPower(MatchPlayer player) => touchRights.TryResetModelPower(player);
-    public void AddSkill(int skillId, MatchPlayer owner, SkillEffectDefine action) =>
+    internal void TryResetModelPower(MatchPlayer player) => touchRights.TryResetModelPower(player);
+    internal void AddSkill(int skillId, MatchPlayer owner, SkillEffectDefine action) =>
         touchRights.AddSkill(skillId, owner, action);
 }

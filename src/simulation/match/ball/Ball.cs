@@ -49,7 +49,7 @@ public sealed partial class Ball : Undoable
     /// <summary>Whether the ball will rise above three metres, or has risen above them, and has not landed yet.</summary>
     bool isHighBall;
     /// <summary>Predicted landing points of a high ball.</summary>
-    public readonly List<FixVector3> groundPoints = new(4);
+    internal readonly List<FixVector3> groundPoints = new(4);
 
     /// <summary>Ring buffer with one position per step, and the running sums and averages over the last 0.5, 1, 2, 3 and 4
     /// s.</summary>
@@ -70,7 +70,7 @@ public sealed partial class Ball : Undoable
     }
 
     /// <summary>Match time until which the ball passes through bodies.</summary>
-    public ulong CollisionNeg { get; set; }
+    internal ulong CollisionNeg { get; set; }
 
     public FixVector3 CurrentPos() => predictedPoints[0];
 
@@ -78,17 +78,17 @@ public sealed partial class Ball : Undoable
     public FixVector3 PredictL(int ms) => predictedPoints[ms < 0 ? 0 : Math.Min(ms, 2990) / kStepMs];
 
     /// <summary>Like `PredictL`, in metres.</summary>
-    public SVector3 Predict(int ms) => PredictL(ms).ToSVector3();
+    internal SVector3 Predict(int ms) => PredictL(ms).ToSVector3();
 
-    public void GetPredictionArray(FixVector3[] points) => predictedPoints.CopyTo(points, 0);
+    internal void GetPredictionArray(FixVector3[] points) => predictedPoints.CopyTo(points, 0);
 
     public FixVector3 GetMovementL() => velocity;
 
     /// <summary>Current velocity in m/s.</summary>
-    public SVector3 GetMovement() => velocity.ToSVector3();
+    internal SVector3 GetMovement() => velocity.ToSVector3();
 
     /// <summary>Average position over the last 500, 1000, 2000, 3000 or 4000 ms.</summary>
-    public FixVector3 GetAveragePosition(uint ms) =>
+    internal FixVector3 GetAveragePosition(uint ms) =>
         positionAverages[ms switch { <= 500 => 0, <= 1000 => 1, <= 2000 => 2, <= 3000 => 3, _ => 4 }];
 
     public PlayerActionType GetBallTouchType() => lastTouchKind;
@@ -98,7 +98,7 @@ public sealed partial class Ball : Undoable
 
     /// <summary>Whether the ball is slower than 16 m/s, like most headers and lobs: players nearby have time to jump for
     /// it.</summary>
-    public bool IsSlow
+    internal bool IsSlow
     {
         get
         {

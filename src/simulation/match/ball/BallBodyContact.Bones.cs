@@ -5,7 +5,7 @@ public static partial class BallBodyContact
 {
     /// <summary>Returns the matrix of a bone at a clip frame. `rootPosition`: receives the root motion of the clip, with
     /// `heightOnly` only its height. `inPlace`: keeps the root on its spot and the body upright.</summary>
-    public static SFixMatrix GetNodeMatrix(Rig rig, string node, AnimClip clip, int frame, SFix heading,
+    internal static SFixMatrix GetNodeMatrix(Rig rig, string node, AnimClip clip, int frame, SFix heading,
         ref FixVector3 rootPosition, FixVector3 scale, bool heightOnly, bool inPlace)
     {
         HumanoidNodeRef info = rig.GetNodeInfo(node);
@@ -58,7 +58,7 @@ public static partial class BallBodyContact
     }
 
     /// <summary>Returns the position of an ankle relative to the root, in clip space.</summary>
-    public static FixVector3 GetAnklePosition(Rig rig, bool left, AnimClip clip, int frame)
+    internal static FixVector3 GetAnklePosition(Rig rig, bool left, AnimClip clip, int frame)
     {
         FixVector3 root = default;
         string ankle = left ? "left_ankle" : "right_ankle";
@@ -67,7 +67,7 @@ public static partial class BallBodyContact
 
     /// <summary>Returns how far an ankle moves in 1/150 s, from its positions one frame before and after; at either end of the
     /// clip, from the nearest frames with two neighbours.</summary>
-    public static FixVector3 GetAnkleVelocity(FixVector3[] positions, int frame, int last)
+    internal static FixVector3 GetAnkleVelocity(FixVector3[] positions, int frame, int last)
     {
         int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;
         return (positions[middle + 1] - positions[middle - 1]) / 3;

@@ -11,7 +11,7 @@ public static partial class BallBodyContact
 
     /// <summary>Returns the velocity of the ball after a dribbling touch, with errors that depend on the player's ball control.
     /// `spinX` and `spinY`: for `Ball.SetRotation`.</summary>
-    public static SVector3 ComputeControlledDribbleTouch(MatchSimulation match, MatchPlayer player, SVector3 bodyPosition,
+    internal static SVector3 ComputeControlledDribbleTouch(MatchSimulation match, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         SVector3 positionOffset, ref SFix spinX, ref SFix spinY)
     {
@@ -26,7 +26,7 @@ public static partial class BallBodyContact
     }
 
     /// <summary>Computes the errors of a touch, each from 0 (perfect) to 1. Draws one random number.</summary>
-    public static void ComputeTouchErrorFactors(MatchSimulation match, MatchPlayer player, SVector3 positionOffset,
+    internal static void ComputeTouchErrorFactors(MatchSimulation match, MatchPlayer player, SVector3 positionOffset,
         out SFix distanceFactor, out SFix heightFactor, out SFix ballMovementFactor)
     {
         Ball ball = match.GetBall();
@@ -71,7 +71,7 @@ public static partial class BallBodyContact
 
     /// <summary>Returns the velocity of the ball after a dribbling touch without errors. `extraLead`: additional distance ahead
     /// of the player, in metres.</summary>
-    public static SVector3 ComputeDribbleTouch(Ball ball, MatchPlayer player, SVector3 bodyPosition,
+    internal static SVector3 ComputeDribbleTouch(Ball ball, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         ref SFix spinX, ref SFix spinY, SFix extraLead)
     {
@@ -217,7 +217,7 @@ public static partial class BallBodyContact
 
     /// <summary>Returns the best position of the ball relative to a player who runs at `speed` and turns by `turn`: ahead of him,
     /// and further away the faster he runs.</summary>
-    public static SVector3 GetDribbleBallOffset(SFix speed, SFix turn, SFix ballHeight)
+    internal static SVector3 GetDribbleBallOffset(SFix speed, SFix turn, SFix ballHeight)
     {
         // 34 cm, and as far as he runs in 80 ms
         SFix distance = new SFix(34, 100) + speed * 80 / 1000;

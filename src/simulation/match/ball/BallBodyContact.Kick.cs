@@ -4,7 +4,7 @@ namespace Simulation;
 public static partial class BallBodyContact
 {
     /// <summary>Returns the velocity of a shot. The order of the random draws is part of the deterministic result.</summary>
-    public static SVector3 ComputeKick(MatchSimulation match, MatchPlayer player, ClipPlayback playback,
+    internal static SVector3 ComputeKick(MatchSimulation match, MatchPlayer player, ClipPlayback playback,
         HumanoidMotionState state, SVector3 positionOffset, ref SFix spinX, ref SFix spinY, ref SFix spinZ)
     {
         PlayerPairMotion kick = playback.command.kickMotion;
@@ -70,7 +70,7 @@ public static partial class BallBodyContact
     /// <summary>Whether the player aims against the curve of his shot, so that it ends where he wants it (see
     /// `Ball.CompensateCurve`). Users only do this with free kicks and penalties, and nobody does it with skill shots in open
     /// play.</summary>
-    public static bool CompensatesCurve(MatchSimulation match, MatchPlayer player) =>
+    internal static bool CompensatesCurve(MatchSimulation match, MatchPlayer player) =>
         match.IsTaking(SetPieceType.Penalty) || match.IsTaking(SetPieceType.FreeKick)
         || ShotAim.IsLikeAi(match, player) && !match.Lesson.ShotsAlwaysScore
         && !player.GetPlayback().command.specialMoves.IsShot();
@@ -131,7 +131,7 @@ public static partial class BallBodyContact
 
     /// <summary>Makes a direct free kick rise over the wall and drop under the bar; the closer the goal, the slower the ball must
     /// be. Too much power or poor technique sends it over the bar. Returns false if the goal is too close or too far.</summary>
-    public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
+    internal static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
     {
         // The tallest players in the wall are almost 2 m tall, and they jump.
         SFix wallDistance = new(915, 100), wallHeight = new(25, 10), halfGravity = new(49, 10);
@@ -153,7 +153,7 @@ public static partial class BallBodyContact
     }
 
     /// <summary>Makes a header slower and less accurate, depending on the aerial duel. Kicks are not affected.</summary>
-    public static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
+    internal static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
     {
         if (!player.IsPlayingHeaderClip()) return;
         SFix duel = player.AerialDuel.DecideAerialDuel();
@@ -178,7 +178,7 @@ public static partial class BallBodyContact
 
     /// <summary>Returns the bonus for the passer's team in the aerial duel that follows. Only crosses and set pieces into the box
     /// have one; it is 0 for other passes.</summary>
-    public static SFix GetPassQuality(MatchSimulation match, MatchPlayer? passer, MatchPlayer? receiver)
+    internal static SFix GetPassQuality(MatchSimulation match, MatchPlayer? passer, MatchPlayer? receiver)
     {
         if (passer == null || receiver == null) return default;
         ClipPlayback playback = passer.GetPlayback();

@@ -21,11 +21,11 @@ public static partial class BallBodyContact
         return pressure * (SFix.kOne - composure) * pace;
     }
 
-    public static BallTouchKind GetTouchIntentForNode(string node) =>
+    internal static BallTouchKind GetTouchIntentForNode(string node) =>
         node.Contains("ankle") || node.Contains("knee") ? BallTouchKind.IntentionalKicked : BallTouchKind.IntentionalNonkicked;
 
     /// <summary>Whether `to` lies outside the cone that opens from `from` in the attacking direction.</summary>
-    public static bool IsOutsideForwardCone(int defendedSide, SVector3 from, SVector3 to)
+    internal static bool IsOutsideForwardCone(int defendedSide, SVector3 from, SVector3 to)
     {
         SFix ahead = SFix.Max((to.x - from.x) * -defendedSide, default);
         return SFix.Abs(to.y - from.y) > (ahead - SFix.kHalf) * SFix.kDotEight;

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Lines and planes at both ends of the pitch, for tests against the ball's path. Side -1 is the goal at negative x.
 /// Built once per match, since the pitch never changes size.</summary>
-public sealed class GoalGeometry
+sealed class GoalGeometry
 {
     /// <summary>Distance behind the middle of the goal line at which the whole ball is over the line.</summary>
     public const long BehindLine = 2 * GameDefines.kLineHalfWL;
@@ -11,7 +11,7 @@ public sealed class GoalGeometry
     readonly FixSegment negativeEndLine, positiveEndLine, negativeGoalLineProfile, positiveGoalLineProfile;
     readonly FixTriangle[] negativeGoalMouth, positiveGoalMouth;
 
-    public GoalGeometry(long pitchWidth, long pitchHeight, long goalWidth, long goalHeight)
+    internal GoalGeometry(long pitchWidth, long pitchHeight, long goalWidth, long goalHeight)
     {
         (negativeEndLine, positiveEndLine) = (EndLine(-1), EndLine(1));
         (negativeGoalLineProfile, positiveGoalLineProfile) = (Profile(-1), Profile(1));
@@ -23,13 +23,13 @@ public sealed class GoalGeometry
         FixTriangle[] Mouth(int side) => GoalMouth(side, LineX(side) + side * BehindLine, goalWidth / 2, goalHeight);
     }
 
-    public FixSegment GetEndLine(int side) => side == -1 ? negativeEndLine : positiveEndLine;
+    internal FixSegment GetEndLine(int side) => side == -1 ? negativeEndLine : positiveEndLine;
 
     /// <summary>The goal line in a view from the touch line: y is the height.</summary>
-    public FixSegment GetGoalLineProfile(int side) => side == -1 ? negativeGoalLineProfile : positiveGoalLineProfile;
+    internal FixSegment GetGoalLineProfile(int side) => side == -1 ? negativeGoalLineProfile : positiveGoalLineProfile;
 
     /// <summary>Two triangles that cover the goal mouth. Their normals point into the pitch.</summary>
-    public FixTriangle[] GetGoalMouthTriangles(int side) => side == -1 ? negativeGoalMouth : positiveGoalMouth;
+    internal FixTriangle[] GetGoalMouthTriangles(int side) => side == -1 ? negativeGoalMouth : positiveGoalMouth;
 
     static FixTriangle[] GoalMouth(int side, long x, long halfWidth, long height) =>
     [

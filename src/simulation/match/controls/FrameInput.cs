@@ -6,7 +6,7 @@ public sealed class FrameInput
     /// <summary>Step count of the match when the input was sampled; 0 if it came over the network.</summary>
     public int frameIndex;
     /// <summary>Seconds since the program started; only for measuring latency.</summary>
-    public float sendTime;
+    internal float sendTime;
     /// <summary>Buttons that are down: bit i stands for button i.</summary>
     public int buttons;
     /// <summary>Position of the stick; 10000 = full deflection.</summary>
@@ -30,7 +30,7 @@ public sealed class FrameInput
     public void Press(ButtonFunction button) => buttons |= 1 << (int)button;
 
     /// <summary>Whether the input is the same, no matter when it was given.</summary>
-    public bool SameAs(FrameInput other) =>
+    internal bool SameAs(FrameInput other) =>
         buttons == other.buttons && joystickX == other.joystickX && joystickY == other.joystickY
         && swipe == other.swipe && modeSwitch == other.modeSwitch;
 }

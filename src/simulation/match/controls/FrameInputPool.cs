@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>Thread-safe pool of `FrameInput` records.</summary>
-public sealed class FrameInputPool
+sealed class FrameInputPool
 {
     readonly object lockObject = new();
     readonly Queue<FrameInput> freeRecords = new();

@@ -9,7 +9,7 @@ public partial class InputController
     [Scratch] long aimAngle;
 
     /// <summary>Sets the direction in which a restart is aimed when it begins. `locked`: the user cannot change it.</summary>
-    public void SetAimReference(FixVector3 direction, bool locked)
+    internal void SetAimReference(FixVector3 direction, bool locked)
     {
         aim = direction;
         aimLocked = locked;
@@ -18,7 +18,7 @@ public partial class InputController
 
     /// <summary>Aims a free kick or penalty at the goal line, and a corner into the penalty area, until the user moves the
     /// stick.</summary>
-    public void BeginAiming(SetPieceType kind)
+    internal void BeginAiming(SetPieceType kind)
     {
         var ball = match!.GetBall().PredictL(0);
         if (kind is SetPieceType.FreeKick or SetPieceType.Penalty)

@@ -60,12 +60,12 @@ public partial class InputController : Undoable
     /// <summary>Whether the AI takes over while the user is idle.</summary>
     [Scratch] public bool AutoMode { get; set; }
     /// <summary>Value of `IsManualControl` that the match has last applied.</summary>
-    public bool AppliedManualControl { get; set; } = true;
+    internal bool AppliedManualControl { get; set; } = true;
 
     public bool GetButton(ButtonFunction button) => buttons[(int)button];
-    public void SetButton(ButtonFunction button, bool value) => buttons[(int)button] = value;
-    public bool GetPreviousButton(ButtonFunction button) => prevButtons[(int)button];
-    public void SetPreviousButton(ButtonFunction button, bool value) => prevButtons[(int)button] = value;
+    internal void SetButton(ButtonFunction button, bool value) => buttons[(int)button] = value;
+    internal bool GetPreviousButton(ButtonFunction button) => prevButtons[(int)button];
+    internal void SetPreviousButton(ButtonFunction button, bool value) => prevButtons[(int)button] = value;
     public bool IsNewlyPressed(ButtonFunction button) => buttons[(int)button] && !prevButtons[(int)button];
     public int GetHoldTime(ButtonFunction button) => holdTime[(int)button];
     /// <summary>Whether the button was pressed again shortly after its release. True in the first sample of the new
@@ -74,23 +74,23 @@ public partial class InputController : Undoable
     public FixVector3 GetJoystick() => joystick;
     /// <summary>Whether the user aims his shots himself. With a keyboard they are assisted: arrow keys are too coarse to aim for
     /// a corner of the goal.</summary>
-    public bool IsManualAim() => Kind != ControllerKind.Keyboard;
-    public SwipeDirection GetSwipeDirection() => swipeDirection;
+    internal bool IsManualAim() => Kind != ControllerKind.Keyboard;
+    internal SwipeDirection GetSwipeDirection() => swipeDirection;
     public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
     /// <summary>Whether the user is playing. Otherwise the AI is, and takes his buttons as requests.</summary>
     public bool IsManualControl() => manualControl;
-    public void RequestManualMode(bool value)
+    internal void RequestManualMode(bool value)
     {
         manualRequested = value;
         // Restart the idle time.
         if (value) autoCountdown = GameDefines.kAttackToAutoTime;
     }
 
-    public void SetMatch(MatchSimulation match) => this.match = match;
+    internal void SetMatch(MatchSimulation match) => this.match = match;
 
     // Conversion from and to input records
 
-    public void GetInput(FrameInput record, bool quantize)
+    internal void GetInput(FrameInput record, bool quantize)
     {
         record.Reset();
         for (int i = 0; i < kButtons; i++)
@@ -214,7 +214,7 @@ public partial class InputController : Undoable
 
     /// <summary>Sets whether the user has left play to the AI or is disconnected. The AI then plays until he takes control again,
     /// even without `AutoMode`.</summary>
-    public void SetOffline(bool offline) => isOffline = offline;
+    internal void SetOffline(bool offline) => isOffline = offline;
 
     bool IsAnyActionHeld()
     {

@@ -5,7 +5,7 @@ public sealed class RemoteInputController : InputController
 {
     /// <summary>`remoteAutoMode`: whether the AI takes over while this team's user is idle. Otherwise the user has control from
     /// the start.</summary>
-    public RemoteInputController(bool remoteAutoMode = true) : base(ControllerKind.Remote, "remote")
+    internal RemoteInputController(bool remoteAutoMode = true) : base(ControllerKind.Remote, "remote")
     {
         AutoMode = remoteAutoMode;
         RequestManualMode(!remoteAutoMode);

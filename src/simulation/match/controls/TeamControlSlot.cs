@@ -1,10 +1,10 @@
 namespace Simulation;
 
 /// <summary>Marker colour of the user who controls a player.</summary>
-public enum SlotColour { Blue, Green, Red, Yellow, Purple, Default }
+enum SlotColour { Blue, Green, Red, Yellow, Purple, Default }
 
 /// <summary>Connects a user's controller to one player of a team at a time.</summary>
-public sealed class TeamControlSlot : Undoable
+sealed class TeamControlSlot : Undoable
 {
     [Scratch] readonly MatchTeam team;
     [Scratch] readonly InputController inputController;
@@ -12,7 +12,7 @@ public sealed class TeamControlSlot : Undoable
     readonly SlotColour colour;
     MatchPlayer? player;
 
-    public TeamControlSlot(MatchTeam team, InputController inputController, SlotColour colour)
+    internal TeamControlSlot(MatchTeam team, InputController inputController, SlotColour colour)
     {
         this.team = team;
         this.inputController = inputController;
@@ -20,7 +20,7 @@ public sealed class TeamControlSlot : Undoable
         humanController = new HumanPlayerController(team.GetMatch(), inputController);
     }
 
-    public MatchPlayer? GetPlayer() => player;
+    internal MatchPlayer? GetPlayer() => player;
     public int GetPlayerIndex() => player?.GetPlayerIndex() ?? -1;
     public InputController GetInputController() => inputController;
     public HumanPlayerController GetHumanController() => humanController;
@@ -48,7 +48,7 @@ public sealed class TeamControlSlot : Undoable
         player = null;
     }
 
-    public void Teardown()
+    internal void Teardown()
     {
         player = null;
         humanController.Release();

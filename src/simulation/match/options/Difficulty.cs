@@ -44,16 +44,16 @@ public sealed class Difficulty
     SFix aiLevel;
 
     /// <summary>Whether opponents react without delay, as at the highest level.</summary>
-    public bool HasNoReactionTime => ReactionTime == 0;
+    internal bool HasNoReactionTime => ReactionTime == 0;
 
     /// <summary>Time in ms until a user's opponents react to an event.</summary>
-    public int ReactionTime => aiLevel <= usualUserLevel
+    internal int ReactionTime => aiLevel <= usualUserLevel
         ? Math.Max(minReaction, baseReaction - (int)((aiLevel - SFix.kOne) * 100) * reactionPerHundredth)
         : (int)(minReaction * SFix.Max(SFix.kOne - (aiLevel - usualUserLevel) * 2, SFix.kZero));
 
     /// <summary>How accurately a user's opponents shoot: from 0 at level 1, where two AI teams play each other, to 1 from the
     /// usual level on.</summary>
-    public SFix ShotAccuracy => SFixMath.InverseLerp(aiLevel, SFix.kOne, usualUserLevel);
+    internal SFix ShotAccuracy => SFixMath.InverseLerp(aiLevel, SFix.kOne, usualUserLevel);
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 
@@ -75,7 +75,7 @@ public sealed class Difficulty
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;
 
     /// <summary>Lowers the level after a defeat in a story match, so that the user tries again against weaker players.</summary>
-    public void EaseAfterDefeat()
+    internal void EaseAfterDefeat()
     {
         SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100),
             limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
@@ -85,7 +85,7 @@ public sealed class Difficulty
     }
 
     /// <summary>Makes the match easier while the user is behind, and harder while he leads.</summary>
-    public void UpdateDynamicDifficulty()
+    internal void UpdateDynamicDifficulty()
     {
         int user = match.GetUserSide();
         if (!easeEnabled && !hardenEnabled || user < 0) return;

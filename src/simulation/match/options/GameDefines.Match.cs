@@ -45,9 +45,9 @@ public sealed partial class GameDefines
 
     // Stamina
     /// <summary>Stamina cost of actions: a fixed part, and a part per unit of the player's full stamina.</summary>
-    public FatigueFixedCost FatigueFV { get; private set; }
-    public FatigueScaledCost FatigueFP { get; private set; }
-    public FatigueBandSet FatigueBias { get; private set; } = null!;
+    internal FatigueFixedCost FatigueFV { get; private set; }
+    internal FatigueScaledCost FatigueFP { get; private set; }
+    internal FatigueBandSet FatigueBias { get; private set; } = null!;
     /// <summary>A player is tired when his stamina is below `statusThresholdFactor` of its maximum, and exhausted when it is
     /// below `statusQuadraticFactor` of that.</summary>
     public SFix statusThresholdFactor { get; private set; }
@@ -175,12 +175,12 @@ public sealed partial class GameDefines
 }
 
 /// <summary>Part of the stamina costs that is the same for all players.</summary>
-public readonly record struct FatigueFixedCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
+readonly record struct FatigueFixedCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
 /// <summary>Part of the stamina costs that is multiplied by the player's full stamina.</summary>
-public readonly record struct FatigueScaledCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
+readonly record struct FatigueScaledCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
 /// <summary>Factors for the abilities of a player whose stamina has fallen to `threshold`, a fraction of its maximum.</summary>
-public sealed record FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
+sealed record FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
 
-public sealed record FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);
+sealed record FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>Decides who wins a high ball: a player or the nearest opponent. Distances: 10000 = 1 m.</summary>
-public sealed class AerialDuel
+sealed class AerialDuel
 {
     const long kRange = 20000;
     static readonly SFix undecided = -1;
@@ -12,7 +12,7 @@ public sealed class AerialDuel
     /// <summary>Result of the duel, from 0 (won) to 1 (lost); negative: not decided.</summary>
     SFix aerialDuelFactor = undecided;
 
-    public AerialDuel(MatchPlayer player)
+    internal AerialDuel(MatchPlayer player)
     {
         this.player = player;
         match = player.GetMatch();
@@ -21,7 +21,7 @@ public sealed class AerialDuel
     public void Reset() => aerialDuelFactor = undecided;
 
     /// <summary>Returns how good the player is in the air compared with his opponent: above 0 if he is better.</summary>
-    public SFix GetAerialRating(bool againstHeader)
+    internal SFix GetAerialRating(bool againstHeader)
     {
         var other = player.FindNearestOpponent();
         if (other == null || !IsNear(other) || againstHeader && !other.IsPlayingHeaderClip()) return SFix.kOne;
@@ -64,7 +64,7 @@ public sealed class AerialDuel
 
     /// <summary>Decides the duel. Returns the result, from 0 (won) to 1 (lost); negative: there is no duel. One random draw
     /// decides for both players: the second one gets the complement of the first one's result.</summary>
-    public SFix DecideAerialDuel()
+    internal SFix DecideAerialDuel()
     {
         const long clearlyHigher = 2000;
         var other = player.FindNearestOpponent();
@@ -87,7 +87,7 @@ public sealed class AerialDuel
 
     /// <summary>Whether both players have jumped, and the opponent wins the ball, although he would meet it a moment
     /// later.</summary>
-    public bool LosesDuel()
+    internal bool LosesDuel()
     {
         const ulong maxDelay = 150;
         if (DecideAerialDuel() <= SFix.kHalf || player.FindNearestOpponent() is not { } other || !other.IsPlannedTouchAhead())

@@ -12,7 +12,7 @@ public sealed class BallReach
     [Scratch] readonly MatchSimulation match;
     ulong lastCanPlayTime;
 
-    public BallReach(MatchPlayer player)
+    internal BallReach(MatchPlayer player)
     {
         this.player = player;
         match = player.GetMatch();
@@ -20,39 +20,39 @@ public sealed class BallReach
 
     public bool CanPlayBall { get; private set; }
     /// <summary>Whether the player can play the ball and gets there before all opponents.</summary>
-    public bool ReachesBeforeOpponents { get; private set; }
+    internal bool ReachesBeforeOpponents { get; private set; }
     /// <summary>Whether the player can play the ball and no opponent can.</summary>
-    public bool IsFirstToBall { get; private set; }
+    internal bool IsFirstToBall { get; private set; }
 
     int timeAtBallMs;
     uint reachTimeMs = kFarAway, previousReachTimeMs = kFarAway, earliestReachMs = kFarAway, interceptTimeMs = kFarAway;
 
     /// <summary>Time for which the player has been able to play the ball, in ms.</summary>
-    public int GetFlagHeldTime() => timeAtBallMs;
+    internal int GetFlagHeldTime() => timeAtBallMs;
 
     /// <summary>Time until the player meets the ball, in ms.</summary>
     public uint GetReachTime() => reachTimeMs;
-    public uint GetPreviousReachTime() => previousReachTimeMs;
+    internal uint GetPreviousReachTime() => previousReachTimeMs;
     /// <summary>Time until the first point at which the player could touch the ball at full stretch, in ms.</summary>
-    public uint GetEarliestReachTime() => earliestReachMs;
+    internal uint GetEarliestReachTime() => earliestReachMs;
     /// <summary>Time until the player has reached the place where he meets the ball, in ms.</summary>
-    public uint GetInterceptTime() => interceptTimeMs;
+    internal uint GetInterceptTime() => interceptTimeMs;
 
     /// <summary>Makes the player count as at least `ms` away from the ball. The minimum counts down to 0.</summary>
-    public void SetCountdownMs(int ms) => holdOffMs = ms;
+    internal void SetCountdownMs(int ms) => holdOffMs = ms;
     int holdOffMs;
-    public int GetClampedReachTime() => (int)SFixMath.ClampLong(holdOffMs, reachTimeMs, 1000000);
+    internal int GetClampedReachTime() => (int)SFixMath.ClampLong(holdOffMs, reachTimeMs, 1000000);
 
     /// <summary>Whether the opponents get to the ball before the player (with `checkTeam`), or he would have to wait too long for
     /// it.</summary>
-    public bool IsReachTooSlow(bool checkTeam)
+    internal bool IsReachTooSlow(bool checkTeam)
     {
         if (checkTeam && player.GetTeam().GetRawControlRatio() < SFix.kOne) return true;
         return (SFix)earliestReachMs * new SFix(17, 10) + 800 < (SFix)reachTimeMs;
     }
 
     /// <summary>Whether the player has to head the ball when he meets it. Only true for the controlled player.</summary>
-    public bool IsBallHighAtReach()
+    internal bool IsBallHighAtReach()
     {
         const int foreheadOffset = 20;
         return match.GetBall().PredictL((int)reachTimeMs).z > (long)((player.GetPlayerData().Height - foreheadOffset) * 100)
@@ -67,9 +67,9 @@ public sealed class BallReach
         reachTimeMs = earliestReachMs = previousReachTimeMs = interceptTimeMs = kFarAway;
     }
 
-    public void StepHoldOff() => holdOffMs = Math.Max(holdOffMs - GameDefines.kLogicFrameTime, 0);
+    internal void StepHoldOff() => holdOffMs = Math.Max(holdOffMs - GameDefines.kLogicFrameTime, 0);
 
-    public void CountTimeAtBall()
+    internal void CountTimeAtBall()
     {
         const uint forgetAfter = 500;
         ulong now = match.GetMatchTimeMs();

@@ -1,4 +1,4 @@
 namespace Simulation;
 
 /// <summary>Contact of a player who leans on `other` with the weight `push`.</summary>
-public readonly record struct BodyContact(MatchPlayer other, SFix push);
+readonly record struct BodyContact(MatchPlayer other, SFix push);

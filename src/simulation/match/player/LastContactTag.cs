@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>The last opponent who hit a player hard, and when.</summary>
-public sealed class LastContactTag
+sealed class LastContactTag
 {
     public ulong time;
     public MatchPlayer? player;

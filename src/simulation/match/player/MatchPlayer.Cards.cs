@@ -17,7 +17,7 @@ public sealed partial class MatchPlayer
         match.Signals.Send(new MatchSignal(MatchSignalKind.YellowCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
     }
 
-    public void GiveRedCard(ulong leaveTime)
+    internal void GiveRedCard(ulong leaveTime)
     {
         playerData.GiveRedCard();
         team.GetTeamData().AddCards();
@@ -30,7 +30,7 @@ public sealed partial class MatchPlayer
 
     /// <summary>Whether a red card or a serious injury takes the player off the pitch now. Such a step must not be predicted,
     /// since a player who has left cannot be brought back.</summary>
-    public bool MustLeaveNow()
+    internal bool MustLeaveNow()
     {
         ulong now = match.GetMatchTimeMs();
         return active && (IsSentOffBy(now) || playerData.InjuryState == 2 && injuryExitTime <= now);
@@ -60,7 +60,7 @@ public sealed partial class MatchPlayer
     // Injuries
 
     /// <summary>Makes the player stumble or fall. `level`: severity of the collision. Returns whether he is injured.</summary>
-    public bool OnBodyCollision(FixVector3 direction, int level, MatchPlayer other)
+    internal bool OnBodyCollision(FixVector3 direction, int level, MatchPlayer other)
     {
         const uint minInterval = 2000;
         RequestTrip(direction, level);

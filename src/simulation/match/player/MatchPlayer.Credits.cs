@@ -12,14 +12,15 @@ public sealed partial class MatchPlayer
     public event Action<SpecialMoveCommand>? AnimationEnded;
     public event Action<MatchPlayer>? LineCollided;
 
-    public void OnAnimationStart(SpecialMoveCommand command) => AnimationStarted?.Invoke(command);
-    public void OnAnimationEnd(SpecialMoveCommand command) => AnimationEnded?.Invoke(command);
-    public void OnLineCollision(MatchPlayer other) => LineCollided?.Invoke(other);
-    public void OnAnimationTouch(SpecialMoveCommand command) => match.Events.Raise(MatchEventKind.TouchBall, this, (int)command);
-    public void RaiseBodyCollision(MatchPlayer other) => match.Events.Raise(MatchEventKind.BodyCollision, this, other);
+    internal void OnAnimationStart(SpecialMoveCommand command) => AnimationStarted?.Invoke(command);
+    internal void OnAnimationEnd(SpecialMoveCommand command) => AnimationEnded?.Invoke(command);
+    internal void OnLineCollision(MatchPlayer other) => LineCollided?.Invoke(other);
+    internal void OnAnimationTouch(SpecialMoveCommand command) =>
+        match.Events.Raise(MatchEventKind.TouchBall, this, (int)command);
+    internal void RaiseBodyCollision(MatchPlayer other) => match.Events.Raise(MatchEventKind.BodyCollision, this, other);
 
     /// <summary>Records that the player takes the ball. `clip`: `null` if the ball is given to him.</summary>
-    public void TakeBallTouch(ClipPlayback? clip, BallTouchKind intent)
+    internal void TakeBallTouch(ClipPlayback? clip, BallTouchKind intent)
     {
         ulong now = match.GetMatchTimeMs();
         ballTakenTime = now;
@@ -46,19 +47,19 @@ public sealed partial class MatchPlayer
         match.GetStatistics().AddPass(GetTeamIndex());
     }
 
-    public void CreditPassSuccess()
+    internal void CreditPassSuccess()
     {
         playerData.AddPassSuccess();
         match.Events.Raise(MatchEventKind.PasssSccess, this);
     }
 
-    public void CreditShot()
+    internal void CreditShot()
     {
         lastShotTime = match.GetMatchTimeMs();
         playerData.AddShot();
     }
 
-    public void CreditShotOnTarget()
+    internal void CreditShotOnTarget()
     {
         lastShotTime = 0;
         playerData.AddShotForGoal();
@@ -66,14 +67,14 @@ public sealed partial class MatchPlayer
     }
 
     /// <summary>Takes back a shot on target. If the ball goes in after all, the shot counts again.</summary>
-    public void RevokeShotOnTarget(ulong shotTime)
+    internal void RevokeShotOnTarget(ulong shotTime)
     {
         lastShotTime = shotTime;
         playerData.AddShotForGoal(-1);
         match.GetStatistics().AddShotForGoal(GetTeamIndex(), -1);
     }
 
-    public void CreditGoal()
+    internal void CreditGoal()
     {
         playerData.AddGoalCount(match.GetMatchClock());
         CreditShotOnTargetIfRecent();
@@ -94,27 +95,27 @@ public sealed partial class MatchPlayer
         match.GetStatistics().CountScoredShot(GetTeamIndex());
     }
 
-    public void CreditAssist() => playerData.AddAssists();
+    internal void CreditAssist() => playerData.AddAssists();
 
-    public void CreditSteal()
+    internal void CreditSteal()
     {
         playerData.AddSteals();
         match.Events.Raise(MatchEventKind.DefenseSccess, this);
     }
 
-    public void CreditSave()
+    internal void CreditSave()
     {
         playerData.AddSaves();
         match.Events.Raise(MatchEventKind.SaveSccess, this);
     }
 
-    public void SetDribbling(bool value)
+    internal void SetDribbling(bool value)
     {
         if (!value && isDribbling) playerData.AddDribble();
         isDribbling = value;
     }
 
-    public void CompleteDribble()
+    internal void CompleteDribble()
     {
         if (!isDribbling) return;
         SetDribbling(false);

@@ -4,26 +4,26 @@ public sealed partial class MatchPlayer
 {
     public PlayerActionType GetCurrentActionType() => GetPlaybackActionKind();
     /// <summary>Point at which the player's clip meets the ball.</summary>
-    public FixVector3 GetCurrentActionVector() => GetPlayback().fitTarget;
+    internal FixVector3 GetCurrentActionVector() => GetPlayback().fitTarget;
     /// <summary>Clip frame at which the player touches the ball; -1: none.</summary>
-    public int GetClipTouchIndex() => GetPlayback().contactFrame;
+    internal int GetClipTouchIndex() => GetPlayback().contactFrame;
     /// <summary>Whether the player's clip touches the ball at any frame, past or future.</summary>
-    public bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
-    public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
+    internal bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
+    internal bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
     /// <summary>Whether the player is about to hit a long ball.</summary>
     public bool IsAboutToHitLongBall => GetCurrentActionType() is PlayerActionType.HighPass or PlayerActionType.CrossPass
         && IsPlannedTouchAhead();
-    public int GetClipFrameIndex() => GetPlayback().frame;
+    internal int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
     /// <summary>Name of the controller or AI brain that decides for the player, for reports and debug displays.</summary>
     public string DebugText => overrideController != null ? "Person" : GetAiController()?.BrainName ?? "";
 
     /// <summary>Makes the player wait with the ball in his hands.</summary>
-    public void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();
+    internal void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();
 
     public bool IsPlayingHeaderClip() => GetPlayback().anim?.HasTag(ClipTags.Header) == true;
 
-    public MatchPlayer? FindNearestOpponent() =>
+    internal MatchPlayer? FindNearestOpponent() =>
         DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), GetPosition(), false, null);
 
     public long GetDistanceToNearestOpponent()
@@ -33,7 +33,7 @@ public sealed partial class MatchPlayer
     }
 
     /// <summary>Average distance that the player has run per second over the last `seconds`.</summary>
-    public long GetRecentAverageStep(int seconds)
+    internal long GetRecentAverageStep(int seconds)
     {
         long sum = 0;
         for (int i = Math.Max(positionTrail.Count - seconds, 1); i < positionTrail.Count; i++)
@@ -41,7 +41,7 @@ public sealed partial class MatchPlayer
         return SFixMath.Div(sum, seconds);
     }
 
-    public bool IsInOwnPenaltyBox()
+    internal bool IsInOwnPenaltyBox()
     {
         var position = GetPosition();
         return Math.Abs(position.y) < match.Defines.boxHalfHL
@@ -53,7 +53,7 @@ public sealed partial class MatchPlayer
     public bool GetFrameHighlighted() => team.HasHumanControl && team.GetControlSlotCount() > 0
         ? team.IsPlayerControlled(playerIndex) : team.GetControlledPlayer() == this;
 
-    public SlotColour GetSlotColour() => team.GetSlotColour(playerIndex);
+    internal SlotColour GetSlotColour() => team.GetSlotColour(playerIndex);
 
     /// <summary>Colour of the user's marker, as red, green and blue up to 255.</summary>
     public FixVector3 MarkerColour => GetSlotColour() switch

@@ -53,7 +53,7 @@ public sealed partial class MatchPlayer
     }
 
     /// <summary>Returns the value of a player property. `id`: of its row in the table `PropertyList`.</summary>
-    public SFix GetPropertyStat(int id, bool original)
+    internal SFix GetPropertyStat(int id, bool original)
     {
         var row = match.Tables.GetPropertyListByID(id);
         if (row == null)
@@ -74,13 +74,13 @@ public sealed partial class MatchPlayer
         return factor;
     }
 
-    public SFix GetAgilityFactor() => IsGoalkeeper() ? SFix.kOne
+    internal SFix GetAgilityFactor() => IsGoalkeeper() ? SFix.kOne
         : SFix.kDotEight + SFix.kDotTwo * SFixMath.InverseLerp(GetStat(PlayerProperty.PhyAgility), SFix.kDotEight, SFix.kDotNine);
 
-    public SFix GetInverseAgilityFactor() => SFix.kOne / GetAgilityFactor();
+    internal SFix GetInverseAgilityFactor() => SFix.kOne / GetAgilityFactor();
 
     /// <summary>Returns the AI level for this player, reduced by his fatigue.</summary>
-    public SFix GetFatigueScaledAiLevel()
+    internal SFix GetFatigueScaledAiLevel()
     {
         SFix level = match.Difficulty.GetAiLevel();
         if (team.IsUserTeam() && !team.HasHumanControl && team.GetControlledPlayer() == this) return level;
@@ -90,17 +90,17 @@ public sealed partial class MatchPlayer
 
     /// <summary>Returns a stat that skills can change: 1 angle and 2 height of shots, 3 power of touches, 4 curve, 5 stamina
     /// cost, 6 height of passes.</summary>
-    public SFix GetSpecialStat(int index) => specialStats[index];
+    internal SFix GetSpecialStat(int index) => specialStats[index];
 
     /// <summary>Replaces one of the stats of `GetSpecialStat` until the skill ends.</summary>
-    public void SetSpecialStat(int index, SFix value)
+    internal void SetSpecialStat(int index, SFix value)
     {
         specialStats[index] = value;
         hasSpecialStats = true;
     }
 
     /// <summary>Restores the player's own values of all stats that skills have replaced.</summary>
-    public void CacheSpecialStats()
+    internal void CacheSpecialStats()
     {
         hasSpecialStats = false;
         for (int i = 1; i < specialStats.Length; i++)

@@ -30,25 +30,25 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public BallReach Reach { get; }
     public Stamina Stamina { get; }
-    public PiercingSkills Piercing { get; }
-    public AerialDuel AerialDuel { get; }
+    internal PiercingSkills Piercing { get; }
+    internal AerialDuel AerialDuel { get; }
     public PlayerSkills Skills { get; }
 
-    public int PitchAreaId { get; private set; }
+    internal int PitchAreaId { get; private set; }
 
     /// <summary>Whether the ball touches the player's body, regardless of how he meant to play it.</summary>
-    public bool IsBodyTouchingBall() => bodyTouchedBall;
-    public void MarkBodyTouchedBall() => bodyTouchedBall = true;
-    public void ClearBodyTouchedBall() => bodyTouchedBall = false;
+    internal bool IsBodyTouchingBall() => bodyTouchedBall;
+    internal void MarkBodyTouchedBall() => bodyTouchedBall = true;
+    internal void ClearBodyTouchedBall() => bodyTouchedBall = false;
     bool bodyTouchedBall;
 
     /// <summary>Match times until which skills hold down the team's buttons.</summary>
-    public ulong AttackSprintEnd { get; set; }
-    public ulong DefenceSprintEnd { get; set; }
-    public ulong TeamPressureEnd { get; set; }
+    internal ulong AttackSprintEnd { get; set; }
+    internal ulong DefenceSprintEnd { get; set; }
+    internal ulong TeamPressureEnd { get; set; }
 
     /// <summary>Whether a skill holds down this button for the player.</summary>
-    public bool GetForcePressBtn(ButtonFunction button, bool offense)
+    internal bool GetForcePressBtn(ButtonFunction button, bool offense)
     {
         ulong now = match.GetMatchTimeMs();
         return button switch
@@ -59,7 +59,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         };
     }
 
-    public void ForcePressButton(InputButton button, int ms)
+    internal void ForcePressButton(InputButton button, int ms)
     {
         ulong end = match.GetMatchTimeMs() + (ulong)ms;
         if (button == InputButton.DribbleSprint) AttackSprintEnd = end;
@@ -68,7 +68,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     }
 
     /// <summary>Force that skills add to the next collision that hits the player.</summary>
-    public SFix ExtraHitForce { get => extraHitForce; set => extraHitForce = value; }
+    internal SFix ExtraHitForce { get => extraHitForce; set => extraHitForce = value; }
 
     /// <summary>Names of the effects that the player has because of his position in the formation, for rendering.</summary>
     [Scratch] public List<string> FormationFxNames { get; } = new();
@@ -80,24 +80,24 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public FormationEntry GetAssignedFormationEntry() => assignedFormationEntry;
     public bool IsGoalkeeper() => team.GetLineUpEntry(this).role == PlayerRole.GK;
     public MatchHumanoid GetMatchHumanoid() => (MatchHumanoid)body;
-    public AiPlayerController? GetAiController() => defaultController as AiPlayerController;
+    internal AiPlayerController? GetAiController() => defaultController as AiPlayerController;
     public HumanPlayerController? GetHumanController() => overrideController as HumanPlayerController;
 
-    public int GetAssignedIndex() => markedIndex;
-    public void SetAssignedPlayerId(int index) => markedIndex = index;
+    internal int GetAssignedIndex() => markedIndex;
+    internal void SetAssignedPlayerId(int index) => markedIndex = index;
     /// <summary>Whether the player is the receiver of the next short pass.</summary>
-    public bool GetAuxState() => isPassTarget;
-    public void SetAuxState(bool value) => isPassTarget = value;
-    public bool IsInDragClip() => inDragClip;
-    public void SetInDragClip(bool value) => inDragClip = value;
+    internal bool GetAuxState() => isPassTarget;
+    internal void SetAuxState(bool value) => isPassTarget = value;
+    internal bool IsInDragClip() => inDragClip;
+    internal void SetInDragClip(bool value) => inDragClip = value;
     /// <summary>Whether the player's clip could reach the ball with the hands, but must miss it: only his body may stop the
     /// ball.</summary>
-    public bool IsHandsClipActive() => handsClipActive;
-    public void SetHandsClipActive(bool value) => handsClipActive = value;
-    public PlayerSituationFactors GetMoveLimits() => situation;
+    internal bool IsHandsClipActive() => handsClipActive;
+    internal void SetHandsClipActive(bool value) => handsClipActive = value;
+    internal PlayerSituationFactors GetMoveLimits() => situation;
 
     /// <summary>Puts the player on the pitch, also again after he has left it. Returns whether he has a new body.</summary>
-    public bool Activate(AnimationLibrary library)
+    internal bool Activate(AnimationLibrary library)
     {
         active = true;
         bool created = CreateBody(library);
@@ -145,17 +145,17 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         return true;
     }
 
-    public void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
+    internal void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
 
     /// <summary>Gives the player the position and shirt that the formation now has for him.</summary>
-    public void TakeOverRole()
+    internal void TakeOverRole()
     {
         SetAssignedFormationEntry(GetFormationEntry());
         body.RefreshModelForRole();
     }
 
     /// <summary>Makes a feint deceive the player for a moment about where the ball is.</summary>
-    public void ApplyMoveTarget(FixVector3 offset)
+    internal void ApplyMoveTarget(FixVector3 offset)
     {
         moveTarget = offset;
         moveTargetMsLeft = defaultController?.GetReactionDelay() ?? 0;
@@ -170,7 +170,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     }
 
     /// <summary>Cancels a request that the user made while the AI was playing.</summary>
-    public void ResetAiState() => GetAiController()?.CancelUserCommand();
+    internal void ResetAiState() => GetAiController()?.CancelUserCommand();
 
     /// <summary>Clears what the player was doing, before every restart. `lookAt`: the point that he faces.</summary>
     public override void ResetSituation(FixVector3 lookAt)
@@ -193,7 +193,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     }
 
     /// <summary>Prepares the player for starting a match over: his cards and injuries are forgotten.</summary>
-    public void ResetForPeriod()
+    internal void ResetForPeriod()
     {
         if (injuryExitTime != 0) playerData.SetInjuryState(0);
         playerData.Reset();

@@ -39,7 +39,7 @@ public abstract class MatchPlayerBase : Undoable
     }
 
     /// <summary>Match time until which long passes wait after a change of control.</summary>
-    public ulong ControlSwitchUntil { get; protected set; }
+    internal ulong ControlSwitchUntil { get; private protected set; }
 
     /// <summary>Length of a cross that the user is charging, in metres, and where it will land. 0 or less: he is not aiming. For
     /// rendering only.</summary>
@@ -48,10 +48,10 @@ public abstract class MatchPlayerBase : Undoable
 
     /// <summary>Where the player wants the ball; zero: nowhere. He points there when it changes. For rendering only.</summary>
     public FixVector3 GetIkTargetPoint() => ikTargetPoint;
-    public void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
+    internal void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
     [Scratch] FixVector3 ikTargetPoint;
 
-    public void AimAt(FixVector3 point) =>
+    internal void AimAt(FixVector3 point) =>
         (AimPoint, AimLineLength) = (point, FixVector3.Distance(GetPosition(), point) / 10000f);
 
     /// <summary>Whether a user's controller is bound to the player.</summary>
@@ -73,30 +73,30 @@ public abstract class MatchPlayerBase : Undoable
     public FixVector3 GetVelocity() => body.GetVelocity();
     /// <summary>Direction in which the body faces, as a unit vector.</summary>
     public FixVector3 GetStateVectorC() => body.GetStateVectorC();
-    public SVector3 GetPositionSVector() => GetPosition().ToSVector3();
-    public SVector3 GetFacingSVector() => GetFacing().ToSVector3();
-    public SVector3 GetVelocitySVector() => GetVelocity().ToSVector3();
-    public SVector3 GetStateVectorCSVector() => GetStateVectorC().ToSVector3();
+    internal SVector3 GetPositionSVector() => GetPosition().ToSVector3();
+    internal SVector3 GetFacingSVector() => GetFacing().ToSVector3();
+    internal SVector3 GetVelocitySVector() => GetVelocity().ToSVector3();
+    internal SVector3 GetStateVectorCSVector() => GetStateVectorC().ToSVector3();
     public ClipPlayback GetPlayback() => body.GetPlayback();
     public PlayerActionType GetPlaybackActionKind() => body.GetPlaybackActionKind();
     public PlayerActionType GetRequestedActionKind() => body.GetPreviousActionType();
-    public int GetClipFrameCount() => body.GetCurrentFrameCount();
-    public int GetPlaybackFrame() => body.GetCurrentFrame();
-    public SFix GetMotionAngle() => body.GetSnappedLocalFacingAngle();
+    internal int GetClipFrameCount() => body.GetCurrentFrameCount();
+    internal int GetPlaybackFrame() => body.GetCurrentFrame();
+    internal SFix GetMotionAngle() => body.GetSnappedLocalFacingAngle();
     /// <summary>Speed at which collisions push the player, apart from his running.</summary>
-    public SFix GetBodySpeed() => SFix.FromInt(body.GetImpulseMagnitude());
+    internal SFix GetBodySpeed() => SFix.FromInt(body.GetImpulseMagnitude());
     public Gait GetMoveState() => body.GetCurrentGait();
 
     /// <summary>Speed of the current gait in m/s.</summary>
-    public SFix GetMoveStateVelocity() => AnimationLibrary.GetGaitVelocityKey(GetMoveState());
+    internal SFix GetMoveStateVelocity() => AnimationLibrary.GetGaitVelocityKey(GetMoveState());
     /// <summary>Speed of the current gait; 10000 = 1 m/s.</summary>
-    public long GetMoveStateSpeedL() => AnimationLibrary.GetGaitTableValue(GetMoveState());
+    internal long GetMoveStateSpeedL() => AnimationLibrary.GetGaitTableValue(GetMoveState());
 
     /// <summary>Places the player. `lookAt`: the point that he faces; zero: the centre of the pitch.</summary>
     public void PlaceAndFace(FixVector3 position, FixVector3 lookAt) => body.SetPositionAndDirection(position, lookAt);
-    public void SetBodyPosition(FixVector3 position) => body.OverridePosition(position);
-    public void ApplyTargetPoint(FixVector3 offset) => body.ApplyTargetPoint(offset);
-    public void RequestTrip(FixVector3 direction, int tripType) => body.RequestTrip(direction, tripType);
+    internal void SetBodyPosition(FixVector3 position) => body.OverridePosition(position);
+    internal void ApplyTargetPoint(FixVector3 offset) => body.ApplyTargetPoint(offset);
+    internal void RequestTrip(FixVector3 direction, int tripType) => body.RequestTrip(direction, tripType);
 
     // Controllers
 
@@ -127,20 +127,20 @@ public abstract class MatchPlayerBase : Undoable
 
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);
     /// <summary>Top speed; 10000 = 1 m/s.</summary>
-    public long GetTopSpeedL() => (long)(GetSpeedFactor() * 80000);
+    internal long GetTopSpeedL() => (long)(GetSpeedFactor() * 80000);
     /// <summary>Speed factor as an integer, from 98 for the slowest players to 187 for the fastest.</summary>
     public long GetSpeedFactor150() => (long)(GetSpeedFactor() * 150);
-    public SFix GetSprintSpeed() => GetSpeedFactor() * GameDefines.kSprintVelocity;
+    internal SFix GetSprintSpeed() => GetSpeedFactor() * GameDefines.kSprintVelocity;
 
     // Touches, stamps and targets
 
     public ulong GetBallTakenTime() => ballTakenTime;
-    public BallTouchKind GetTouchKind() => touchIntent;
+    internal BallTouchKind GetTouchKind() => touchIntent;
     public PlayerActionType GetLastTouchAction() => lastTouchAction;
 
     /// <summary>Returns the fraction of `duration` that is left since the player took the ball, or with `sinceControl` since he
     /// last brought it under control: from 1 down to 0.</summary>
-    public SFix GetTimerRemainingFraction(int duration, bool sinceControl = false, ulong now = 0)
+    internal SFix GetTimerRemainingFraction(int duration, bool sinceControl = false, ulong now = 0)
     {
         if (duration < 1) return default;
         if (now == 0) now = match.GetMatchTimeMs();
@@ -150,7 +150,7 @@ public abstract class MatchPlayerBase : Undoable
 
     /// <summary>Returns the same as `GetTimerRemainingFraction` since the player took the ball, but from 10000 down to
     /// 0.</summary>
-    public long GetBallTimerRemaining(int duration, ulong now = 0)
+    internal long GetBallTimerRemaining(int duration, ulong now = 0)
     {
         if (duration < 1) return 0;
         if (now == 0) now = match.GetMatchTimeMs();
@@ -158,16 +158,16 @@ public abstract class MatchPlayerBase : Undoable
     }
 
     /// <summary>Whether the player's team has sent him on a forward run.</summary>
-    public bool IsLockActive() => match.GetMatchTimeMs() < lockUntil;
-    public ulong GetLockUntil() => lockUntil;
-    public void SetLockUntil(ulong time) => lockUntil = time;
+    internal bool IsLockActive() => match.GetMatchTimeMs() < lockUntil;
+    internal ulong GetLockUntil() => lockUntil;
+    internal void SetLockUntil(ulong time) => lockUntil = time;
     /// <summary>Match time at which the player's run for a cross ends.</summary>
-    public ulong GetStampTime() => stampTime;
-    public void SetStampTime(ulong time) => stampTime = time;
-    public FixVector3 GetCrossRunTarget() => crossRunTarget;
-    public void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
+    internal ulong GetStampTime() => stampTime;
+    internal void SetStampTime(ulong time) => stampTime = time;
+    internal FixVector3 GetCrossRunTarget() => crossRunTarget;
+    internal void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
     /// <summary>Error in the player's estimate of the ball's position, for example after a feint.</summary>
-    public FixVector3 GetMoveTarget() => moveTarget;
+    internal FixVector3 GetMoveTarget() => moveTarget;
 
     // Lifecycle
 

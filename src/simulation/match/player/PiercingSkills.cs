@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Skills that send a player or the ball right through opponents, and the touch level with which he can stop them
 /// himself. Times in ms.</summary>
-public sealed class PiercingSkills
+sealed class PiercingSkills
 {
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
@@ -11,40 +11,40 @@ public sealed class PiercingSkills
     ulong piercePowerEnd;
     ulong pierceGuardEnd;
 
-    public PiercingSkills(MatchPlayer player)
+    internal PiercingSkills(MatchPlayer player)
     {
         this.player = player;
         match = player.GetMatch();
     }
 
     short touchLevel;
-    public short GetTouchLevel() => touchLevel;
+    internal short GetTouchLevel() => touchLevel;
 
-    public void SetTouchLevel(int level, int ms)
+    internal void SetTouchLevel(int level, int ms)
     {
         touchLevel = (short)level;
         touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
     /// <summary>Makes the player run through opponents whom this stamina damage exhausts, for a while.</summary>
-    public void SetPiercePower(SFix power, ulong ms)
+    internal void SetPiercePower(SFix power, ulong ms)
     {
         piercePower = power;
         piercePowerEnd = match.GetMatchTimeMs() + ms;
     }
 
-    public void ClearPiercePower()
+    internal void ClearPiercePower()
     {
         piercePower = default;
         piercePowerEnd = 0;
     }
 
     /// <summary>Makes everybody let the player through for a while.</summary>
-    public void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
+    internal void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
     /// <summary>Returns the player's touch level, to be compared with the `level` of a ball or a run by `other`; -1: `other` runs
     /// right through him.</summary>
-    public short ResolveTouchLevel(int level, MatchPlayer? other)
+    internal short ResolveTouchLevel(int level, MatchPlayer? other)
     {
         bool isOpponent = other == null || other.GetTeam() != player.GetTeam();
         if (other != null && isOpponent && !player.IsGoalkeeper() && other.Piercing.GoesThrough(player)) return -1;

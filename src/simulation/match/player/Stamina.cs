@@ -25,12 +25,12 @@ public sealed class Stamina
     /// <summary>The player's current stamina.</summary>
     public SFix GetFatigueFactorInv() => data.FatigueFactorInv;
     /// <summary>The player's full stamina.</summary>
-    public SFix GetFatigueFactorInvMax() => data.FatigueFactorInvMax;
+    internal SFix GetFatigueFactorInvMax() => data.FatigueFactorInvMax;
     public SFix Fraction => GetFatigueFactorInv() / GetFatigueFactorInvMax();
     /// <summary>The player's stamina in hundredths, as in the tables and on the panels.</summary>
     public SFix GetStaminaPercent() => GetFatigueFactorInv() * 100;
     public SFix GetFatigueFactorInvMaxEx() => data.FatigueFactorInvMaxEx;
-    public SFix GetFatigueFactorInvOneFourthMaxEx() => data.FatigueFactorInvOneFourthMaxEx;
+    internal SFix GetFatigueFactorInvOneFourthMaxEx() => data.FatigueFactorInvOneFourthMaxEx;
 
     /// <summary>Changes the stamina, and returns by how much it has really changed.</summary>
     public SFix AddFatigueFactorInv(SFix change)
@@ -43,7 +43,7 @@ public sealed class Stamina
 
     /// <summary>Adds what a skill gives, or takes if negative, in hundredths of full stamina. Skills change stamina only through
     /// this method.</summary>
-    public void AddFromSkill(SFix value, HeadBarTextType type)
+    internal void AddFromSkill(SFix value, HeadBarTextType type)
     {
         long factor = player.IsGoalkeeper() ? 1
             : (long)(value < default(SFix) ? match.Defines.FatigueSkillDamBias : match.Defines.FatigueSkillRecBias);
@@ -54,7 +54,7 @@ public sealed class Stamina
     }
 
     /// <summary>Collects changes in hundredths over 30 ms, so that they are shown as one.</summary>
-    public void AddFatigueReport(SFix points)
+    internal void AddFatigueReport(SFix points)
     {
         const uint window = 30;
         if (fatigueReportTime < match.GetMatchTimeMs())
@@ -65,7 +65,7 @@ public sealed class Stamina
         fatigueReportSum += points;
     }
 
-    public void ApplyFatigueReport()
+    internal void ApplyFatigueReport()
     {
         if (fatigueReportTime == 0 || fatigueReportTime != match.GetMatchTimeMs()) return;
         int before = BarLength();
@@ -80,14 +80,14 @@ public sealed class Stamina
         int BarLength() => (int)(GetFatigueFactorInv() * 100 / GetFatigueFactorInvMax());
     }
 
-    public void ClearFatigueReport()
+    internal void ClearFatigueReport()
     {
         fatigueReportTime = 0;
         fatigueReportSum = default;
     }
 
     /// <summary>Multiplies the player's recovery by `value` for a while.</summary>
-    public void SetTimedFactor(SFix value, ulong ms)
+    internal void SetTimedFactor(SFix value, ulong ms)
     {
         timedFactor = value;
         timedFactorEnd = match.GetMatchTimeMs() + ms;
@@ -99,7 +99,7 @@ public sealed class Stamina
         SFix.Clamp(staminaReference - data.GetStat(PlayerProperty.PhyStamina), default, SFix.kOne) + SFix.kHalf;
 
     /// <summary>Applies the stamina cost and the recovery of one step. `distance`: covered in this step, 10000 = 1 m.</summary>
-    public void PayForRunning(long distance)
+    internal void PayForRunning(long distance)
     {
         if (!match.IsClockRunning()) return;
         var defines = match.Defines;
@@ -125,7 +125,7 @@ public sealed class Stamina
     }
 
     /// <summary>Applies the stamina cost of a pass, shot, save or slide.</summary>
-    public void PayForAction(PlayerActionType action)
+    internal void PayForAction(PlayerActionType action)
     {
         SFix max = GetFatigueFactorInvMax();
         var (constant, scaled) = (match.Defines.FatigueFV, match.Defines.FatigueFP);

@@ -15,7 +15,7 @@ public sealed class MatchOfficial : MatchPlayerBase
     public MatchOfficial(int playerIndex, OfficialType officialType, MatchSimulation match, PlayerData playerData)
         : base(playerIndex, match, playerData) => this.officialType = officialType;
 
-    public void ActivateFigure(AnimationLibrary library, int bodyIndex)
+    internal void ActivateFigure(AnimationLibrary library, int bodyIndex)
     {
         active = true;
         body = new HumanoidBase(this, match, library, 0, bodyIndex);
@@ -25,7 +25,7 @@ public sealed class MatchOfficial : MatchPlayerBase
     }
 
     /// <summary>The controller that moves the official; `null`: the match has no officials.</summary>
-    public MatchOfficialController? GetArrangerController() => defaultController as MatchOfficialController;
+    internal MatchOfficialController? GetArrangerController() => defaultController as MatchOfficialController;
 
     public override void Step(int phase, int index) => body.Process(0, 0);
 }

@@ -19,7 +19,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
 
     public MatchOfficialController(MatchSimulation match) : base(match) { }
 
-    public MatchOfficial? GetOfficial() => owner as MatchOfficial;
+    internal MatchOfficial? GetOfficial() => owner as MatchOfficial;
 
     public override void Step(PlayerCommandList commands)
     {

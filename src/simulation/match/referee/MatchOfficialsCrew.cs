@@ -38,7 +38,7 @@ public sealed class MatchOfficialsCrew : Undoable
     }
 
     /// <summary>Places the officials before play begins: the referee near the ball, the linesmen in their halves.</summary>
-    public void PlaceOfficials(FixVector3 ball)
+    internal void PlaceOfficials(FixVector3 ball)
     {
         if (!officialsEnabled) return;
         Referee.PlaceAndFace(GetRefereePosition(ball), ball);
@@ -56,7 +56,7 @@ public sealed class MatchOfficialsCrew : Undoable
     }
 
     public MatchOfficial Referee => officials[0];
-    public ReadOnlySpan<MatchOfficial> Linesmen => officials.AsSpan(1);
+    internal ReadOnlySpan<MatchOfficial> Linesmen => officials.AsSpan(1);
     public bool IsEnabled => officialsEnabled;
 
     /// <summary>The linesman who is flagging an offside; `null`: neither.</summary>
@@ -88,7 +88,7 @@ public sealed class MatchOfficialsCrew : Undoable
         foreach (var official in officials) official.Step(0, 0);
     }
 
-    public void AppendOfficials(List<MatchPlayerBase> figures) => figures.AddRange(officials);
+    internal void AppendOfficials(List<MatchPlayerBase> figures) => figures.AddRange(officials);
 
     // Rendering
 

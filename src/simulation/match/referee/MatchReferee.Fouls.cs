@@ -15,7 +15,7 @@ public sealed partial class MatchReferee
     /// <summary>Severity of the last foul: 0 none, 1 foul, 2 yellow card, 3 red card.</summary>
     public int GetFoulSeverity() => foul.severity;
 
-    public void JudgeContactFoul(MatchPlayer victim, MatchPlayer offender, int contactKind)
+    internal void JudgeContactFoul(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (!restart.active) fouls.JudgeContact(victim, offender, contactKind);
     }

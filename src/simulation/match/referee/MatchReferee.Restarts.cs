@@ -85,7 +85,7 @@ public sealed partial class MatchReferee
 
     /// <summary>Checks for offside when a team touches the ball. An offender is punished in the next step: the current one may be
     /// predicted, and is not repeated if the prediction was right.</summary>
-    public void CheckOffside()
+    internal void CheckOffside()
     {
         if (match.Options.HasRule(MatchRuleFlags.Offside)) offside.Check(match.GetPossessionTeam(), restart.active);
     }
@@ -178,7 +178,7 @@ public sealed partial class MatchReferee
 
     /// <summary>Returns the button to press for a user who waits too long with a restart or with the ball in his goalkeeper's
     /// hands; `e_ButtonFunction_Size`: none.</summary>
-    public ButtonFunction GetAutoKickButton()
+    internal ButtonFunction GetAutoKickButton()
     {
         if (match.GetPossessionPlayer() is not { } holder || holder.GetTeamIndex() != match.GetUserSide())
             return ButtonFunction.e_ButtonFunction_Size;

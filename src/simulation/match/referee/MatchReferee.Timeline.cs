@@ -14,7 +14,7 @@ public enum AudioPhase
 // Every restart goes through the same stages: award, placing of the players, whistle, and the touch that resumes play.
 public sealed partial class MatchReferee
 {
-    public void AwardRestart(SetPieceType kind, bool shortDelay)
+    internal void AwardRestart(SetPieceType kind, bool shortDelay)
     {
         ulong now = match.GetMatchTimeMs();
         if (kind == SetPieceType.KickOff)
@@ -85,7 +85,7 @@ public sealed partial class MatchReferee
 
     /// <summary>Grants a time-out that a team has requested. If there is none, a kick-off starts with a screen
     /// transition.</summary>
-    public void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
+    internal void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
     {
         if (IsMatchOver || match.GetPeriod() == MatchPeriod.FirstExtraTime && !IsScoreEven()) return;
         if (applyPause && !(requireNoGoal && match.GetRestartFlag()) && match.RequestPause())

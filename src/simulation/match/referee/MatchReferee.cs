@@ -51,7 +51,7 @@ public sealed partial class MatchReferee : Undoable
         BeginMatch();
     }
 
-    public void BeginMatch()
+    internal void BeginMatch()
     {
         restart.CopyFrom(new RestartState { active = true, kind = SetPieceType.KickOff, beginTime = 3000, periodStart = true });
         periodKickOffPending = true;
@@ -64,7 +64,7 @@ public sealed partial class MatchReferee : Undoable
     bool IsLesson => match.Options.RecorderEnable && LessonArrangesRestart?.Invoke() == true;
 
     /// <summary>Whether the user may switch between playing himself and leaving it to the AI.</summary>
-    public bool AllowChangeControl { get; set; }
+    internal bool AllowChangeControl { get; set; }
 
     public RestartState GetRestartState() => restart;
 
@@ -165,7 +165,7 @@ public sealed partial class MatchReferee : Undoable
 
     // Periods
 
-    public bool IsPeriodOver()
+    internal bool IsPeriodOver()
     {
         ulong clock = match.GetPeriodStartTime();
         bool over = match.GetPeriod() switch

@@ -10,7 +10,7 @@ public sealed class RestartState
     public int takerSide;
     public ulong awardTime;
     /// <summary>When a requested time-out may be granted; 0: not at this restart.</summary>
-    public ulong pauseCheckTime;
+    internal ulong pauseCheckTime;
     /// <summary>When players and ball are placed.</summary>
     public ulong startTime;
     /// <summary>When the taker may play the ball.</summary>
@@ -20,7 +20,7 @@ public sealed class RestartState
     public FixVector3 position;
     public MatchPlayer? taker;
     /// <summary>Whether this kick-off starts a period.</summary>
-    public bool periodStart;
+    internal bool periodStart;
     public bool afterGoal;
 
     public void CopyFrom(RestartState other) => CopyPlan.CopyAll(other, this);

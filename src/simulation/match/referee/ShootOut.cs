@@ -16,11 +16,11 @@ public sealed class ShootOut
     /// <summary>Team whose turn it is. All penalties are taken at one goal, which the other team defends.</summary>
     public int Side { get; private set; }
 
-    public int GetTaken(int side) => taken[side];
+    internal int GetTaken(int side) => taken[side];
     public int GetScored(int side) => scored[side];
     public int GetLead(int side) => scored[side] - scored[1 - side];
 
-    public bool IsDecided
+    internal bool IsDecided
     {
         get
         {
@@ -29,7 +29,7 @@ public sealed class ShootOut
         }
     }
 
-    public void NextTurn()
+    internal void NextTurn()
     {
         IsOn = true;
         Side = taken[0] > taken[1] ? 1 : 0;

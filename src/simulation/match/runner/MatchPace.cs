@@ -10,25 +10,25 @@ public sealed class MatchPace : Undoable
     ulong slowMotionEndTime;
     SFix timeRate;
 
-    public MatchPace(MatchSimulation match)
+    internal MatchPace(MatchSimulation match)
     {
         this.match = match;
         ResetTimeRate();
     }
 
     /// <summary>How much each attempt to run a step adds to the time budget, in steps.</summary>
-    public SFix GetTimeRate() => timeRate;
+    internal SFix GetTimeRate() => timeRate;
 
     /// <summary>Match time at which the slow motion ends; 0: there is none.</summary>
     public ulong GetSlowMotionEndTime() => slowMotionEndTime;
-    public bool IsSlowMotionOver => slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs();
+    internal bool IsSlowMotionOver => slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs();
     /// <summary>Whether the match returns to its normal speed after the slow motion. Otherwise it stands still until
     /// `StopSlowMotion`.</summary>
-    public bool IsSlowMotionAutoEnd { get; private set; }
+    internal bool IsSlowMotionAutoEnd { get; private set; }
 
     /// <summary>Match time to display. It lies between the last two steps.</summary>
     public SFix GetPresentTime() => timeBudget;
-    public bool IsStepDue => timeBudget > match.GetMatchTimeMs();
+    internal bool IsStepDue => timeBudget > match.GetMatchTimeMs();
 
     /// <summary>Time rate for real time. At 60 ticks per second, with three attempts each, five out of nine attempts run a
     /// step.</summary>
@@ -52,7 +52,7 @@ public sealed class MatchPace : Undoable
     }
 
     /// <summary>Sets the time budget to `time`. No step is due until `AdvanceTimeBudget` adds more.</summary>
-    public void StartFrom(ulong time) => timeBudget = time;
+    internal void StartFrom(ulong time) => timeBudget = time;
 
     public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)
     {

@@ -55,7 +55,7 @@ public sealed partial class MatchRunner
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
     /// <summary>Keeps the match at its normal speed, however many inputs a network has available.</summary>
-    public bool HasFixedPace { get; set; }
+    internal bool HasFixedPace { get; set; }
 
     /// <summary>Whether replays, time-outs and the end are displayed. The match then waits until they are closed.</summary>
     public bool HasPanels { get; init; }

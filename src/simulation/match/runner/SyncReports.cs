@@ -34,7 +34,7 @@ public sealed class SyncReports
     public Queue<StateReport> Reports { get; } = new();
 
     /// <summary>Records the ball's position and the checksums when they are due. Call at the end of each step.</summary>
-    public void RecordStep()
+    internal void RecordStep()
     {
         if (match.GetMatchTimeMs() % 100 == 0) RecordBallTrack();
         if (match.GetStepCount() % kStepsPerReport == 0) SendStateReport();
@@ -54,7 +54,7 @@ public sealed class SyncReports
     }
 
     /// <summary>Discards everything that was recorded in predicted steps.</summary>
-    public void ClearVerificationData()
+    internal void ClearVerificationData()
     {
         pendingReports.Clear();
         pendingBallTrack.Clear();

@@ -16,12 +16,12 @@ public sealed class UndoCheck
     public int Interval { get; init; } = 1;
 
     /// <summary>Called before the match is restored. Lets tests change it further.</summary>
-    public Action<MatchSimulation>? BeforeRestore { get; init; }
+    internal Action<MatchSimulation>? BeforeRestore { get; init; }
 
     /// <summary>Fields that were not restored, each of them once, like "Not restored at 1200 ms:
     /// match.teams[0].players[3].pitchAreaId: 4 -&gt; 5".</summary>
     public List<string> Faults { get; } = new();
-    public int CheckCount { get; private set; }
+    internal int CheckCount { get; private set; }
 
     /// <summary>Plays some steps ahead, rolls them back and compares the match. Call where the first half of a step is due.
     /// Returns true if that half has already run, so that only the second half remains.</summary>
@@ -94,7 +94,7 @@ public sealed class UndoCheck
 
     /// <summary>Plays two matches side by side until `matchTime`: `straight` without rollbacks, `other` with predictions or
     /// rollbacks. Returns `null` if they stay equal, otherwise the time and the fields in which they first differ.</summary>
-    public static string? FindDifference(MatchRunner straight, MatchRunner other, ulong matchTime)
+    internal static string? FindDifference(MatchRunner straight, MatchRunner other, ulong matchTime)
     {
         straight.StepsPerTick = other.StepsPerTick = 1;
         straight.HasFixedPace = other.HasFixedPace = true;

@@ -14,22 +14,22 @@ public sealed class MatchEventNotifier(MatchSimulation match)
     }
 
     /// <summary>Reports an event in any match.</summary>
-    public void SendMatchEvent(MatchEventCode code, int databaseId, int side, int value) =>
+    internal void SendMatchEvent(MatchEventCode code, int databaseId, int side, int value) =>
         QueueLuaCall("Network", "MatchEventNotify", (int)code, databaseId, side, (uint)match.GetMatchTimeMs(), value);
 
     /// <summary>Reports a goal for the team `side`. `scorerId`: database ID; -1: unknown. `scorerSide`: his own team.</summary>
-    public void NotifyGoal(int side, int scorerId, int scorerSide) =>
+    internal void NotifyGoal(int side, int scorerId, int scorerSide) =>
         QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)match.GetMatchTimeMs());
 
     /// <summary>Reports that a player replaces a goalkeeper who has left the pitch.</summary>
-    public void RequestPlayerSwitch(MatchPlayer keeper, MatchPlayer replacement) => QueueLuaCall("Network",
+    internal void RequestPlayerSwitch(MatchPlayer keeper, MatchPlayer replacement) => QueueLuaCall("Network",
         "SwitchTeamPlayerRequest", keeper.GetPlayerData().DatabaseID, replacement.GetPlayerData().DatabaseID);
 
     /// <summary>Asks the server for a time-out.</summary>
     public void RequestTimeOut() => QueueLuaCall("Network", PauseRequest);
 
     /// <summary>Reports when the clock shows 30 or 60 minutes. Call once per step.</summary>
-    public void NotifyMinuteMarks()
+    internal void NotifyMinuteMarks()
     {
         // While the clock stands still at a mark, do not report it again.
         if (!match.Options.IsOnline && !match.Options.IsChallenge || !match.IsClockRunning()) return;

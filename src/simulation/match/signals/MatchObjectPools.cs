@@ -19,7 +19,7 @@ public sealed class MatchObjectPools
     }
 
     /// <summary>Discards all pools at the end of the match.</summary>
-    public void ClearAll()
+    internal void ClearAll()
     {
         hudTags.Clear();
         pools.Clear();

@@ -19,7 +19,7 @@ public sealed class MatchPlayerEventRecord
 {
     public MatchPlayerEventKind kind;
     public int teamId;
-    public string teamName = "";
+    internal string teamName = "";
     public string teamLogo = "";
     public int playerId;
     public string playerName = "";

@@ -7,7 +7,7 @@ public interface IMatchView
 }
 
 /// <summary>Ignores all signals.</summary>
-public sealed class NoMatchView : IMatchView
+sealed class NoMatchView : IMatchView
 {
     public void Show(in MatchSignal signal) { }
 }

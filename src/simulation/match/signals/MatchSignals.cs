@@ -10,7 +10,7 @@ public sealed class MatchSignals : ISnapshots
 
     [Scratch] readonly Func<ulong> clock;
 
-    public MatchSignals(Func<ulong> clock) => this.clock = clock;
+    internal MatchSignals(Func<ulong> clock) => this.clock = clock;
 
     public void Send(in MatchSignal signal)
     {

@@ -2,15 +2,15 @@ namespace Simulation;
 
 /// <summary>Which team was on top over the last 6 s: below 0 the one that defends the goal at negative x, above 0 the other
 /// one.</summary>
-public sealed class PlayBalance
+sealed class PlayBalance
 {
     [Scratch] readonly MatchSimulation match;
     readonly CircularBuffer<SFix> balanceWindow = new(600);
     SFix balanceSum;
 
-    public PlayBalance(MatchSimulation match) => this.match = match;
+    internal PlayBalance(MatchSimulation match) => this.match = match;
 
-    public SFix GetAverageBalance() => balanceWindow.Count() == 0 ? default : balanceSum / balanceWindow.Count();
+    internal SFix GetAverageBalance() => balanceWindow.Count() == 0 ? default : balanceSum / balanceWindow.Count();
 
     /// <summary>Adds the current step, unless the ball is out of play or both teams are equally close to it.</summary>
     public void Update()

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>A shot on target that waits for its outcome: if the goalkeeper stops it, he is credited with a save.</summary>
-public sealed class PlayerPairEvent
+sealed class PlayerPairEvent
 {
     const ulong maxWait = 3000;
     /// <summary>Time from the goalkeeper's touch until a parried shot counts as saved, in ms.</summary>
@@ -14,7 +14,7 @@ public sealed class PlayerPairEvent
     MatchPlayer? keeper;
     ulong keeperTime;
 
-    public PlayerPairEvent(MatchSimulation match) => this.match = match;
+    internal PlayerPairEvent(MatchSimulation match) => this.match = match;
 
     public void Begin(MatchPlayer by)
     {
@@ -23,11 +23,11 @@ public sealed class PlayerPairEvent
         keeper = null;
     }
 
-    public bool IsBy(MatchPlayer player) => shooter == player;
+    internal bool IsBy(MatchPlayer player) => shooter == player;
 
     /// <summary>Credits a save as soon as the outcome of the shot is clear. Called in each step, when `player` takes the ball,
     /// and when play stops for a restart of this `kind`.</summary>
-    public void UpdatePairEvent(MatchPlayer? player, SetPieceType kind)
+    internal void UpdatePairEvent(MatchPlayer? player, SetPieceType kind)
     {
         if (shooter == null) return;
         ulong now = match.GetMatchTimeMs();
@@ -54,7 +54,7 @@ public sealed class PlayerPairEvent
     }
 
     /// <summary>Takes back a shot on target, because it has hit the goal frame.</summary>
-    public void OnGoalFrameHit()
+    internal void OnGoalFrameHit()
     {
         if (keeper != null) return;
         shooter?.RevokeShotOnTarget(shotTime);

@@ -48,7 +48,7 @@ public sealed class StoryMatchDirector
     }
 
     /// <summary>Sets the score with which a story match begins.</summary>
-    public static void ApplyStoryGoals(MatchSimulation match, StoryMatchConfig story, bool notify)
+    internal static void ApplyStoryGoals(MatchSimulation match, StoryMatchConfig story, bool notify)
     {
         Apply(match.GetLocalTeam(), story.PCGoalScorer, story.PCGoalTime);
         Apply(match.GetOpponentTeam(), story.NPCGoalScorer, story.NPCGoalTime);
@@ -105,7 +105,7 @@ public sealed class StoryMatchDirector
     }
 
     /// <summary>Checks which tasks are complete. A completed one can become incomplete again.</summary>
-    public void UpdateTasks()
+    internal void UpdateTasks()
     {
         foreach (StoryTaskEntry task in tasks)
         {

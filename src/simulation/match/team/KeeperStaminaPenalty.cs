@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Stamina penalty for the opposing goalkeeper, built up by a team's skills and moves: at the team's next shot he counts
 /// as more tired. "Capacity" is another word for stamina.</summary>
-public sealed class KeeperStaminaPenalty
+sealed class KeeperStaminaPenalty
 {
     /// <summary>Penalty by skills, as a fraction of full stamina; negative.</summary>
     SFix staminaDrain;
@@ -16,15 +16,15 @@ public sealed class KeeperStaminaPenalty
     MatchPlayer? capacityEffectFinisher;
 
     /// <summary>Strength of the team's last move; 0: none.</summary>
-    public SFix CapacityEffectValue { get; private set; }
+    internal SFix CapacityEffectValue { get; private set; }
 
-    public SFix GetStaminaChange() =>
+    internal SFix GetStaminaChange() =>
         capacityEffectAmount > default(SFix) ? staminaDrain - capacityEffectAmount / 100 : staminaDrain;
 
     /// <summary>Adds a penalty by a skill, in hundredths of full stamina; negative.</summary>
-    public void AddStaminaDrain(SFix points) => staminaDrain += (SFix)(long)points / 100;
+    internal void AddStaminaDrain(SFix points) => staminaDrain += (SFix)(long)points / 100;
 
-    public void ApplyCapacityEffect(SFix strength, MatchPlayer? finisher)
+    internal void ApplyCapacityEffect(SFix strength, MatchPlayer? finisher)
     {
         if (strength <= default(SFix))
         {
@@ -41,7 +41,7 @@ public sealed class KeeperStaminaPenalty
     }
 
     /// <summary>Ends the penalty by skills with the second deliberate touch of the ball. Call at each one.</summary>
-    public void ExpireStaminaDrain()
+    internal void ExpireStaminaDrain()
     {
         if (staminaDrain == default) return;
         if (staminaDrainExpiring) staminaDrain = default;
@@ -50,7 +50,7 @@ public sealed class KeeperStaminaPenalty
 
     /// <summary>Ends the effect of the last move when the ball is touched, even by accident. Touches by the goalkeeper do not
     /// count, nor, before his first one, those by the player who finished the move.</summary>
-    public void OnBallTouched(MatchPlayer? player)
+    internal void OnBallTouched(MatchPlayer? player)
     {
         if (capacityEffectArmed)
         {
@@ -63,7 +63,7 @@ public sealed class KeeperStaminaPenalty
         }
     }
 
-    public void ClearCapacityEffect()
+    internal void ClearCapacityEffect()
     {
         CapacityEffectValue = capacityEffectAmount = default;
         capacityEffectArmed = false;

@@ -15,7 +15,7 @@ public sealed partial class MatchTeam
     bool pressureSwitchPending;
     bool reselectPending;
 
-    public bool HasHumanControl { get; private set; }
+    internal bool HasHumanControl { get; private set; }
 
     protected override void AddParts(List<ISnapshots> parts)
     {
@@ -28,19 +28,20 @@ public sealed partial class MatchTeam
     public MatchPlayer GetControlledPlayer() => controlledPlayer;
     /// <summary>The player whom the user gets when he presses the switch button.</summary>
     public MatchPlayer? GetSwitchCandidate() => switchCandidate;
-    public int GetControlSlotCount() => controlSlots.Count;
+    internal int GetControlSlotCount() => controlSlots.Count;
     /// <summary>Number of controllers that play this team; 0 while the AI plays for the user.</summary>
-    public int GetSlotOrderCount() => slotOrder.Count;
+    internal int GetSlotOrderCount() => slotOrder.Count;
     /// <summary>The player whom the user controls; `null`: none.</summary>
     public MatchPlayer? GetActiveSlotPlayer() => controlSlots.Count > 0 ? controlSlots[0].GetPlayer() : null;
     /// <summary>Makes the team choose its controlled player from scratch.</summary>
-    public void RequestReselect() => reselectPending = true;
+    internal void RequestReselect() => reselectPending = true;
     /// <summary>Reserves the ball for the receiver of a pass, unless he has left the pitch.</summary>
-    public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player?.IsOnPitch() == true ? player : null;
+    internal void SetFirstToBallOverride(MatchPlayer? player) =>
+        firstToBallOverride = player?.IsOnPitch() == true ? player : null;
 
     /// <summary>Whether a user of this team is about to kick the ball or has just kicked it. Opponents can then no longer take
     /// it.</summary>
-    public bool IsKickProtected()
+    internal bool IsKickProtected()
     {
         if (!HasHumanControl) return false;
         foreach (var slot in controlSlots)
@@ -54,7 +55,7 @@ public sealed partial class MatchTeam
             && match.GetMatchTimeMs() <= GetBallHolderTime() + GameDefines.kKickGuard;
     }
 
-    public bool IsPlayerControlled(int index)
+    internal bool IsPlayerControlled(int index)
     {
         foreach (var slot in controlSlots)
             if (slot.GetPlayerIndex() == index) return true;
@@ -62,16 +63,17 @@ public sealed partial class MatchTeam
     }
 
     /// <summary>Whether the opponents are taking their penalty in a shoot-out. The AI then plays the goalkeeper.</summary>
-    public bool IsDefendingInShootOut => match.GetStatistics().ShootOut is { IsOn: true } shootOut && shootOut.Side != teamIndex;
+    internal bool IsDefendingInShootOut =>
+        match.GetStatistics().ShootOut is { IsOn: true } shootOut && shootOut.Side != teamIndex;
 
-    public bool IsButtonHeld(ButtonFunction button)
+    internal bool IsButtonHeld(ButtonFunction button)
     {
         foreach (var slot in controlSlots)
             if (slot.GetInputController().GetButton(button)) return true;
         return false;
     }
 
-    public SlotColour GetSlotColour(int index)
+    internal SlotColour GetSlotColour(int index)
     {
         foreach (var slot in controlSlots)
             if (slot.GetPlayerIndex() == index) return slot.GetColour();
@@ -80,7 +82,7 @@ public sealed partial class MatchTeam
 
     /// <summary>Gives a controller a player of this team. Reuses a slot without a player, which keeps its own controller and
     /// colour, or adds a new one.</summary>
-    public void AddControlSlot(InputController controller, SlotColour colour)
+    internal void AddControlSlot(InputController controller, SlotColour colour)
     {
         int index = 0;
         while (index < controlSlots.Count && controlSlots[index].GetPlayer() != null) index++;
@@ -128,7 +130,7 @@ public sealed partial class MatchTeam
 
     /// <summary>Gives a user control of the player who can play the ball. If the next slot already controls the player on the
     /// ball, the one after it is used. Called before the team's own `Step`.</summary>
-    public void RotateSlots()
+    internal void RotateSlots()
     {
         if (!match.IsHoldFlagSet() || slotOrder.Count == 0) return;
         if (slotOrder.Count > 1)
@@ -148,7 +150,7 @@ public sealed partial class MatchTeam
         slotOrder.Add(first);
     }
 
-    public void SetControlledPlayer(MatchPlayer player)
+    internal void SetControlledPlayer(MatchPlayer player)
     {
         SetFocusPlayer(null);
         if (slotOrder.Count > 0 && !IsPlayerControlled(player.GetPlayerIndex()) && !IsKeepingGoal(player))
@@ -160,7 +162,7 @@ public sealed partial class MatchTeam
     }
 
     /// <summary>Passes control of a player who is leaving the pitch to the nearest free teammate.</summary>
-    public void HandOverControl(MatchPlayer player)
+    internal void HandOverControl(MatchPlayer player)
     {
         foreach (var slot in controlSlots)
         {
@@ -197,7 +199,7 @@ public sealed partial class MatchTeam
             : null;
     }
 
-    public void UpdateControlledPlayer()
+    internal void UpdateControlledPlayer()
     {
         switchCandidate = null;
         foreach (var slot in controlSlots)
@@ -292,5 +294,5 @@ public sealed partial class MatchTeam
         return best;
     }
 
-    public int GetFirstToBallIndex() => GetFirstToBall()?.GetPlayerIndex() ?? -1;
+    internal int GetFirstToBallIndex() => GetFirstToBall()?.GetPlayerIndex() ?? -1;
 }

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class MatchTeam
 {
     /// <summary>Records that a player of this team takes the ball. `clip` is `null` when it is given to him.</summary>
-    public void TakeBall(MatchPlayer player, ClipPlayback? clip, BallTouchKind intent)
+    internal void TakeBall(MatchPlayer player, ClipPlayback? clip, BallTouchKind intent)
     {
         match.Possession.RecordPassIntercepted(player);
         player.TakeBallTouch(clip, intent);
@@ -27,10 +27,10 @@ public sealed partial class MatchTeam
 
     /// <summary>Keeps the whole team from sliding again for a while. The pause is twice as long against a user: he keeps the ball
     /// at his player's feet for longer, which would invite twice as many slides.</summary>
-    public void OnSlide() =>
+    internal void OnSlide() =>
         nextSlide = match.GetMatchTimeMs() + (GetOpponent().HasHumanControl ? 2 * kSlidePause : kSlidePause);
 
-    public bool CanSlide() => match.GetMatchTimeMs() >= nextSlide;
+    internal bool CanSlide() => match.GetMatchTimeMs() >= nextSlide;
 
     public void AddGoal() => goalCount++;
 
@@ -54,7 +54,7 @@ public sealed partial class MatchTeam
     }
 
     /// <summary>Makes the players recover faster for a minute, as the effect of a time-out.</summary>
-    public void BoostRecovery()
+    internal void BoostRecovery()
     {
         const ulong minute = 60000;
         // Because of rounding, this factor brings a fifth more per step, which adds up to a tenth of full stamina.
@@ -77,7 +77,7 @@ public sealed partial class MatchTeam
     // Stamina
 
     /// <summary>Changes the goalkeeper's stamina after he has conceded a goal, which tires him or spurs him on.</summary>
-    public void AddGoalkeeperFatigueReport()
+    internal void AddGoalkeeperFatigueReport()
     {
         SFix capacity = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperCapacityFactor"), 10000);
         SFix score = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperScoreFactor"), 10000);
@@ -91,7 +91,7 @@ public sealed partial class MatchTeam
     }
 
     /// <summary>Restores a fraction of the stamina that each player has lost, during a break.</summary>
-    public void ApplyFatigueRelief(SFix fraction)
+    internal void ApplyFatigueRelief(SFix fraction)
     {
         foreach (var player in players)
         {

@@ -18,15 +18,15 @@ public sealed partial class MatchTeam
     int GetSlot(MatchPlayer player) => player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex());
 
     /// <summary>Returns the player's position according to the line-up alone.</summary>
-    public FormationEntry GetLineUpEntry(MatchPlayer player) => teamData.GetFormationEntry(GetSlot(player));
+    internal FormationEntry GetLineUpEntry(MatchPlayer player) => teamData.GetFormationEntry(GetSlot(player));
 
     /// <summary>Returns the position of the player with this index; `null`: he is not in this team.</summary>
-    public FormationEntry? GetFormationEntryFor(int index) =>
+    internal FormationEntry? GetFormationEntryFor(int index) =>
         GetPlayerByIndex(index) is { } player ? GetFormationEntryFor(player) : null;
 
     /// <summary>Returns the player's position after changes for small pitches and by his skills. Read it at once: the next call
     /// may reuse the object.</summary>
-    public FormationEntry GetFormationEntryFor(MatchPlayer player)
+    internal FormationEntry GetFormationEntryFor(MatchPlayer player)
     {
         var entry = GetLineUpEntry(player);
         if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, GetSlot(player));

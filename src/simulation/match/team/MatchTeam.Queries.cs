@@ -5,12 +5,12 @@ public sealed partial class MatchTeam
     public int GetIndex() => teamIndex;
     public MatchSimulation GetMatch() => match;
     public TeamData GetTeamData() => teamData;
-    public TeamPositioning GetPositioning() => positioning;
-    public TeamTacticRoutineManager TacticRoutines => tacticRoutines;
+    internal TeamPositioning GetPositioning() => positioning;
+    internal TeamTacticRoutineManager TacticRoutines => tacticRoutines;
     public List<MatchPlayer> GetPlayers() => players;
     /// <summary>The player at this position in the line-up.</summary>
     public MatchPlayer GetPlayerAt(int index) => players[index];
-    public int GetPlayersPerSide() => GameDefines.kPlayerNum;
+    internal int GetPlayersPerSide() => GameDefines.kPlayerNum;
     public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;
 
     /// <summary>Crossing zone of the controlled player, 1 or 2; 0: he is in neither.</summary>
@@ -19,18 +19,18 @@ public sealed partial class MatchTeam
     /// <summary>The player of this team who took the ball last, even if the team has lost it since.</summary>
     public MatchPlayer? GetBallHolder() => ballHolder;
     /// <summary>Receiver of the next short pass.</summary>
-    public MatchPlayer? GetFocusPlayer() => focusPlayer;
-    public int GetMinReachTime() => contest.MinReachTime;
+    internal MatchPlayer? GetFocusPlayer() => focusPlayer;
+    internal int GetMinReachTime() => contest.MinReachTime;
     /// <summary>How well the team does in the contest for the ball, see `BallContest.Ratio`: above 1 if it is ahead.</summary>
-    public SFix GetSmoothedControlRatio() => contest.Ratio;
-    public void SetControlRatio(SFix value) => contest.SetRatio(value);
-    public SFix GetRawControlRatio() => contest.RawRatio;
+    internal SFix GetSmoothedControlRatio() => contest.Ratio;
+    internal void SetControlRatio(SFix value) => contest.SetRatio(value);
+    internal SFix GetRawControlRatio() => contest.RawRatio;
     public bool IsAttacking() => contest.IsInControl;
     public bool CanPlayBall() => contest.CanPlayBall;
     public bool CanPlayBallAlone() => CanPlayBall() && !GetOpponent().CanPlayBall();
     /// <summary>Bonus in the aerial duel after a cross.</summary>
-    public SFix GetContestBias() => contestBias;
-    public void SetContestBias(SFix value) => contestBias = value;
+    internal SFix GetContestBias() => contestBias;
+    internal void SetContestBias(SFix value) => contestBias = value;
 
     public MatchPlayer? FindGoalkeeper()
     {
@@ -43,15 +43,15 @@ public sealed partial class MatchTeam
 
     /// <summary>Returns 1 if a player of this team has just taken the ball (with `sinceControl`: brought it under control),
     /// falling to 0 over `duration` ms.</summary>
-    public SFix GetBallHolderTimeDecay(int duration, bool sinceControl = false, ulong now = 0) =>
+    internal SFix GetBallHolderTimeDecay(int duration, bool sinceControl = false, ulong now = 0) =>
         ballHolder?.GetTimerRemainingFraction(duration, sinceControl, now) ?? default;
 
     /// <summary>Whether a user plays this team: the one at this machine or, in an online match, the one at the other.</summary>
-    public bool IsUserTeam() => match.IsNetplay || match.GetUserSide() == teamIndex;
+    internal bool IsUserTeam() => match.IsNetplay || match.GetUserSide() == teamIndex;
 
     /// <summary>Without `player`: the intended receiver of the ball. With `player`: his teammate who has the ball or is its
     /// intended receiver. `null`: none.</summary>
-    public MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
+    internal MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
     {
         if (player == null) return firstToBallOverride;
         var carrier = match.GetPossessionPlayer();
@@ -73,28 +73,28 @@ public sealed partial class MatchTeam
         return null;
     }
 
-    public void AddActivePlayers(List<MatchPlayer> list)
+    internal void AddActivePlayers(List<MatchPlayer> list)
     {
         foreach (var player in players)
             if (player.IsOnPitch()) list.Add(player);
     }
 
-    public void AddAllPlayers(List<MatchPlayer> list) => list.AddRange(players);
+    internal void AddAllPlayers(List<MatchPlayer> list) => list.AddRange(players);
 
-    public void AddActivePlayersByRole(List<MatchPlayer> list, PlayerRole role)
+    internal void AddActivePlayersByRole(List<MatchPlayer> list, PlayerRole role)
     {
         foreach (var player in players)
             if (player.IsOnPitch() && player.GetFormationEntry().role == role) list.Add(player);
     }
 
-    public void AddActivePlayersByLeague(List<MatchPlayer> list, int league)
+    internal void AddActivePlayersByLeague(List<MatchPlayer> list, int league)
     {
         foreach (var player in players)
             if (player.IsOnPitch() && player.GetPlayerData().GetLeagueID() == league) list.Add(player);
     }
 
     /// <summary>Appends the players of one line: defence, midfield or attack.</summary>
-    public void AddRolePlayers(List<MatchPlayer> list, PlayerRoleDefine line)
+    internal void AddRolePlayers(List<MatchPlayer> list, PlayerRoleDefine line)
     {
         foreach (var player in players)
             if (player.IsOnPitch() && player.GetFormationEntry().roleDefine == line) list.Add(player);
@@ -114,7 +114,7 @@ public sealed partial class MatchTeam
             if (player.Skills.GetSkillId() is var id and not 0) ids.Add(id);
     }
 
-    public void SetFocusPlayer(MatchPlayer? player)
+    internal void SetFocusPlayer(MatchPlayer? player)
     {
         if (focusPlayer != player) focusPlayer?.SetAuxState(false);
         focusPlayer = player;

@@ -46,21 +46,21 @@ public sealed partial class MatchTeam
         return !contest.IsInControl && contest.Ratio < threshold ? ControlMode.Defence : AttackMode;
     }
 
-    public void StepPlayers()
+    internal void StepPlayers()
     {
         foreach (var player in players)
             if (player.IsOnPitch()) player.Step(teamIndex, player.GetPlayerIndex());
     }
 
     /// <summary>Whether a player has to leave the pitch in the next step. Such a step must not be predicted.</summary>
-    public bool IsExitDue()
+    internal bool IsExitDue()
     {
         foreach (var player in players)
             if (player.MustLeaveNow()) return true;
         return false;
     }
 
-    public void UpdateReachTime()
+    internal void UpdateReachTime()
     {
         foreach (var player in players)
             if (player.IsOnPitch()) player.Reach.Update();
@@ -104,7 +104,7 @@ public sealed partial class MatchTeam
     public FixVector3 OwnGoal => new(GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0);
     public FixVector3 AttackedGoal => new(GetAttackDirection() * match.Defines.pitchHalfWL, 0, 0);
 
-    public FixVector3 GetOwnGoalDirection() => new(GetDefendedSide() * 10000, 0, 0);
+    internal FixVector3 GetOwnGoalDirection() => new(GetDefendedSide() * 10000, 0, 0);
 
     // For rendering: the first call records the poses of a step, the second one interpolates between steps
 
@@ -120,7 +120,7 @@ public sealed partial class MatchTeam
             if (player.IsOnPitch()) player.EndFrame(time);
     }
 
-    public void ResetBodyIK()
+    internal void ResetBodyIK()
     {
         foreach (var player in players)
             if (player.IsOnPitch()) player.GetMatchHumanoid().ResetLookAt();

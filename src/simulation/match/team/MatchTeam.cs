@@ -53,7 +53,7 @@ public sealed partial class MatchTeam : Undoable
         tacticRoutines = new TeamTacticRoutineManager(this);
     }
 
-    public KeeperStaminaPenalty KeeperStaminaPenalty { get; } = new();
+    internal KeeperStaminaPenalty KeeperStaminaPenalty { get; } = new();
 
     public ControlMode ControlMode { get; private set; } = ControlMode.AttackFromOwnHalf;
 
@@ -117,7 +117,7 @@ public sealed partial class MatchTeam : Undoable
     }
 
     /// <summary>Prepares the team for starting a match over: players who were sent off or injured play again.</summary>
-    public void ResetMatchState()
+    internal void ResetMatchState()
     {
         keeperStandIn = null;
         goalCount = 0;
@@ -137,7 +137,7 @@ public sealed partial class MatchTeam : Undoable
     }
 
     /// <summary>Removes all references to a player who has left the pitch.</summary>
-    public void OnPlayerLeft(MatchPlayer player)
+    internal void OnPlayerLeft(MatchPlayer player)
     {
         if (focusPlayer == player) SetFocusPlayer(null);
         if (firstToBallOverride == player) firstToBallOverride = null;

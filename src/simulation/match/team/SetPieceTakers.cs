@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>Chooses the takers of corners, penalties and free kicks.</summary>
 public static class SetPieceTakers
 {
-    public static MatchPlayer ChooseSetPieceTaker(MatchTeam team, SetPieceType kind)
+    internal static MatchPlayer ChooseSetPieceTaker(MatchTeam team, SetPieceType kind)
     {
         if (team.GetMatch().GetStatistics().ShootOut is { IsOn: true } shootOut)
             return ChooseForShootOut(team, shootOut.GetTaken(team.GetIndex()));
@@ -85,7 +85,7 @@ public static class SetPieceTakers
     };
 
     /// <summary>Database ID of the player in a line-up slot (counted from 1), or of the user's own player.</summary>
-    public static int GetStoryTakerDatabaseId(MatchTeam team, int slot)
+    internal static int GetStoryTakerDatabaseId(MatchTeam team, int slot)
     {
         if (slot == StoryMatchDirector.OwnPlayerSlot) return StoryMatchDirector.OwnPlayerId;
         return slot > team.GetPlayers().Count ? 0 : team.GetPlayerAt(slot - 1).GetPlayerData().DatabaseID;
