@@ -6,11 +6,11 @@ public sealed partial class GoalkeeperBrain
 {
     /// <summary>Where the line that bisects the angle between the posts ends: 0.7 m in front of the goal line, at most 3.7 m from
     /// the middle of the goal.</summary>
-    const long kFrontLine = 6999;
-    const long kPostBand = 37000;
+    const long kFrontLineDistance = 6999;
+    const long kMaxSideOffset = 37000;
     /// <summary>While the ball is higher than this, the goalkeeper stays close to his goal.</summary>
     const long kLowBall = 4999;
-    const long kWalk = 50000;
+    const long kWalkSpeed = 50000;
     /// <summary>Stands for the distance to the nearest teammate if there is none.</summary>
     const long kNoCover = 999990000;
     const long kCoverTolerance = 10000;
@@ -35,7 +35,7 @@ public sealed partial class GoalkeeperBrain
         FixVector3 position = player.GetPosition();
         if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero
             && (target - goal).Magnitude() < (position - goal).Magnitude())
-            maxSpeed = kWalk;
+            maxSpeed = kWalkSpeed;
         return target;
     }
 
@@ -58,9 +58,9 @@ public sealed partial class GoalkeeperBrain
         FixVector3 middle = toPlus.RotateXY(toMinus.AngleTo(toPlus) / 2).NormalizedOr(new FixVector3(side * 10000, 0, 0));
         workSegment.SetPoint(0, from);
         workSegment.SetPoint(1, from + middle);
-        SetLineAcross((match.Defines.pitchHalfWL - kFrontLine) * side, match.Defines.pitchHalfHL);
+        SetFrontLine((match.Defines.pitchHalfWL - kFrontLineDistance) * side, match.Defines.pitchHalfHL);
         FixVector3 end = workSegment.IntersectLines(frontLine);
-        workSegment.SetPoint(1, new FixVector3(end.x, SFixMath.ClampLong(end.y, -kPostBand, kPostBand), 0));
+        workSegment.SetPoint(1, new FixVector3(end.x, SFixMath.ClampLong(end.y, -kMaxSideOffset, kMaxSideOffset), 0));
     }
 
     static FixVector3 GetFuturePosition(MatchPlayer player, int hundredths) =>
@@ -74,7 +74,7 @@ public sealed partial class GoalkeeperBrain
         SFix fraction = SFix.kDotThree * SFixMath.InverseLerp(control, SFix.kOne, SFix.kOneAndHalf);
         if (ballHeight > kLowBall || control >= SFix.kOne)
         {
-            maxSpeed = kWalk;
+            maxSpeed = kWalkSpeed;
             return fraction;
         }
 
@@ -86,7 +86,7 @@ public sealed partial class GoalkeeperBrain
             uint later = (uint)(long)(SFix.FromInt(GetMatchPlayer()!.Reach.GetReachTime()) * SFix.kDotTwo) + 600;
             FixVector3 ballLater = evaluator.GetPredictedPosition(later, player).FlattenZ();
             workSegment.SetPoint(0, threatAhead * 6 / 10 + ballLater * 4 / 10);
-            if (outsideBox) maxSpeed = kWalk;
+            if (outsideBox) maxSpeed = kWalkSpeed;
         }
         else
         {

@@ -4,14 +4,14 @@ namespace Simulation;
 /// posts, seen from the ball.</summary>
 public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
 {
-    /// <summary>Distance from the goal line at which the goalkeeper waits while the ball is in the other half: `kWaitingPoint` if
-    /// it is near the halfway line, `kFarthestPoint` if it is at the other end.</summary>
-    const long kWaitingPoint = 100000;
-    const long kFarthestPoint = 200000;
+    /// <summary>Distance from the goal line at which the goalkeeper waits while the ball is in the other half. The second value is
+    /// for a ball at the other end of the pitch.</summary>
+    const long kNearWaitingDistance = 100000;
+    const long kFarWaitingDistance = 200000;
     const long kBallAtOtherEnd = 400000;
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
-    const long kBallFar = 350000;
+    const long kFarFromBall = 350000;
     /// <summary>A shot that crosses the goal line within this time, in ms, is out of the goalkeeper's reach. The second value is
     /// for slow shots.</summary>
     const int kUnreachableMs = 700, kUnreachableSlowMs = 400;
@@ -45,7 +45,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
 
         workSegment.SetPoint(0, evaluator.GetPredictedPosition(0, player).FlattenZ());
         workSegment.SetPoint(1, evaluator.GetPredictedPosition(800, player).FlattenZ());
-        SetLineAcross(defines.pitchHalfWL * side, defines.pitchHalfHL);
+        SetFrontLine(defines.pitchHalfWL * side, defines.pitchHalfHL);
         long y = workSegment.IntersectLines(frontLine).y;
         if (SFix.FromInt(Math.Abs(y)) > SFix.FromInt(defines.goalHalfWidthL) * margin) return;
         shotCrossingY = y;
@@ -65,7 +65,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         return false;
     }
 
-    void SetLineAcross(long x, long halfWidth)
+    void SetFrontLine(long x, long halfWidth)
     {
         frontLine.SetPoint(0, new FixVector3(x, -halfWidth, 0));
         frontLine.SetPoint(1, new FixVector3(x, halfWidth, 0));
@@ -83,7 +83,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         if (ball.x * side < 1 && !isCalledOut)
         {
             SFix away = SFixMath.InverseLerpLong(-ball.x * side, 0, kBallAtOtherEnd);
-            long ahead = kWaitingPoint + (long)((kFarthestPoint - kWaitingPoint) * away);
+            long ahead = kNearWaitingDistance + (long)((kFarWaitingDistance - kNearWaitingDistance) * away);
             target = new FixVector3((goalLine - ahead) * side, 0, 0);
         }
         else if (shotOnGoal && IsShotBeyondReach(goalLine, side))
@@ -102,7 +102,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
 
         FixVector3 toTarget = target - player.GetPosition();
         long distance = toTarget.Magnitude();
-        if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar)
+        if (FixVector3.Distance(ball, player.GetPosition()) > kFarFromBall)
             toTarget = controller.runSmoothing.GetRunVector(GetMatchPlayer()!, target, out distance);
         speed = GameplayTuning.GetRunSpeed(distance, maxSpeed);
         direction = toTarget.NormalizedOr(player.GetFacing());

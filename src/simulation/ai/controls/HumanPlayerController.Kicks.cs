@@ -64,7 +64,7 @@ public sealed partial class HumanPlayerController
 
     /// <summary>Returns the charge that determines the power of the kick: the user's, or the one granted by a skill that was
     /// activated for this kick.</summary>
-    SFix GetCharge(SFix charge)
+    SFix GetKickCharge(SFix charge)
     {
         bool isOther = SpecialKick == SpecialMoveCommand.None && Me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.None;
         return Me.Skills.GrantedKickCharge == 0 || isOther ? charge : (SFix)Me.Skills.GrantedKickCharge / kHoldLimitMs;
@@ -84,7 +84,7 @@ public sealed partial class HumanPlayerController
 
     PlayerCommand BuildShortPass(PlayerCommandList commands, SFix charge)
     {
-        var command = AddPass(commands, PlayerActionType.ShortPass, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
+        var command = AddPass(commands, PlayerActionType.ShortPass, GetPower(GetKickCharge(charge), 70, SFix.kDot01, SFix.kOne),
             ShortPassAssist);
         shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.ShortPass);
         return command;
@@ -99,7 +99,7 @@ public sealed partial class HumanPlayerController
     PlayerCommand BuildThroughPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
     {
         if (special != SpecialMoveCommand.None) passReceiver ??= Me.GetAiController()?.FindReceiver(special);
-        return AddPass(commands, PlayerActionType.ThroughPass, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
+        return AddPass(commands, PlayerActionType.ThroughPass, GetPower(GetKickCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
             ThroughPassAssist, special);
     }
 
@@ -107,7 +107,7 @@ public sealed partial class HumanPlayerController
     {
         bool isCross = special == SpecialMoveCommand.None ? crossIntent == 1 : special.IsCross();
         var command = AddPass(commands, isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass,
-            isCross ? GetCharge(charge) : GetHighPower(charge), HighPassAssist, special);
+            isCross ? GetKickCharge(charge) : GetHighPassPower(charge), HighPassAssist, special);
         // Unlike other crosses, corners are aimed at a player.
         if (isCross && !match.IsTaking(SetPieceType.Corner))
             shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.CrossPass, CrossTarget);
@@ -116,11 +116,11 @@ public sealed partial class HumanPlayerController
         return command;
     }
 
-    SFix GetHighPower(SFix charge) => GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne);
+    SFix GetHighPassPower(SFix charge) => GetPower(GetKickCharge(charge), 55, SFix.kDot01, SFix.kOne);
 
     /// <summary>Returns how far from the ball a corner would land if the user released the button now, in metres.</summary>
     public SFix GetCornerDistance() =>
-        GetHighPower(GetChargeFraction()) * DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
+        GetHighPassPower(GetChargeFraction()) * DribbleEvaluator.GetFullPowerRange(PlayerActionType.HighPass);
 
     PlayerCommand AddPass(PlayerCommandList commands, PlayerActionType action, SFix power, (SFix direction, SFix power) assist,
         SpecialMoveCommand special = SpecialMoveCommand.None, bool keepReceiver = true)
@@ -163,8 +163,8 @@ public sealed partial class HumanPlayerController
         SFix minPower = match.Options.IsSmallPitch ? SFix.kDot01 : SFix.kDotThree;
         // From the penalty spot, a shot with full power would fly over the bar.
         kick.kickPower = IsStoppedFor(SetPieceType.Penalty)
-            ? SFix.kDotTwo + GetPower(GetCharge(charge), 60, default, SFix.kOne) * SFix.kDotFour
-            : GetPower(GetCharge(charge), 60, minPower, SFix.kOne);
+            ? SFix.kDotTwo + GetPower(GetKickCharge(charge), 60, default, SFix.kOne) * SFix.kDotFour
+            : GetPower(GetKickCharge(charge), 60, minPower, SFix.kOne);
         command.isFree = false;
         return command;
     }

@@ -37,10 +37,10 @@ public sealed partial class AiPlayerController
         if (userCommandMode == UserCommandMode.Ball && Buttons.IsKickPressed(except: userCommandButton)) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker))
             ReadUserCommand(Buttons.AreForKicking(reachAdvantage, preferKicks: false));
-        if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
+        if (userCommandMode == UserCommandMode.Ball) TrackCommandButton();
     }
 
-    void FollowCommandButton()
+    void TrackCommandButton()
     {
         if (!IsDown(userCommandButton))
         {

@@ -8,7 +8,7 @@ public static partial class SkillUtil
     {
         FixVector3 start = default, end = default;
         GetRectPointsByAreaParam(player, parameters, ref start, ref end);
-        SFix halfWidth = SFix.FromInt(At(parameters, 2) * 10000L / 200);
+        SFix halfWidth = SFix.FromInt(GetOrZero(parameters, 2) * 10000L / 200);
         var candidates = player.GetMatch().Scratch.candidatePlayers;
         candidates.Clear();
         team.AddActivePlayers(candidates);
@@ -38,13 +38,13 @@ public static partial class SkillUtil
     {
         var team = player.GetTeam();
         var match = player.GetMatch();
-        if (At(parameters, 0) == 1) start = player.GetPosition();
+        if (GetOrZero(parameters, 0) == 1) start = player.GetPosition();
         // Unsupported kind of start point.
-        else MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 起点类型{0}缺少逻辑", At(parameters, 0));
+        else MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 起点类型{0}缺少逻辑", GetOrZero(parameters, 0));
 
-        long length = At(parameters, 3) * 10000L / 100;
+        long length = GetOrZero(parameters, 3) * 10000L / 100;
         end = default;
-        switch (At(parameters, 1))
+        switch (GetOrZero(parameters, 1))
         {
             case 1:
                 end = match.Defines.goalLineCenterPos * team.GetAttackDirection();
@@ -69,7 +69,7 @@ public static partial class SkillUtil
                 break;
             default:
                 // Unsupported kind of end point.
-                MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 终点类型{0}缺少逻辑", At(parameters, 1));
+                MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 终点类型{0}缺少逻辑", GetOrZero(parameters, 1));
                 break;
         }
         var toEnd = end - start;

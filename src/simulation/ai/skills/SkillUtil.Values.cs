@@ -48,12 +48,12 @@ public static partial class SkillUtil
             if (kind is < 1 or > 3) MatchDebugLog.LogError($"skillID = {skillId}公式参数错误  = {kind}"); // wrong kind of formula
             // This formula needs a target player.
             else if (target == null) MatchDebugLog.LogError($"Skill{skillId}使用伤害公式{kind}，但是没有找到目标球员");
-            else total += GetFormula(kind, number, source, target) * new SFix(percent, 100);
+            else total += EvaluateFormula(kind, number, source, target) * new SFix(percent, 100);
         }
         return ApplyGreenStats(total, source, target);
     }
 
-    static SFix GetFormula(int kind, int number, MatchPlayer source, MatchPlayer target)
+    static SFix EvaluateFormula(int kind, int number, MatchPlayer source, MatchPlayer target)
     {
         if (kind == 1)
         {

@@ -4,7 +4,7 @@ namespace Simulation;
 /// added to the caller's list, which keeps its previous entries. Lengths: 10000 = 1 m.</summary>
 public static partial class SkillUtil
 {
-    static int At(ReadOnlySpan<int> parameters, int index) => index < parameters.Length ? parameters[index] : 0;
+    static int GetOrZero(ReadOnlySpan<int> parameters, int index) => index < parameters.Length ? parameters[index] : 0;
 
     /// <summary>Adds the targets that a skill file specifies. `side`: a `SkillTargetSide`. `kind`: which players of this side,
     /// with `parameters` that depend on it.</summary>
@@ -63,8 +63,8 @@ public static partial class SkillUtil
                 DribbleEvaluator.CollectNearestTeamPlayers(team, player.GetPosition(), false, targets, 1);
                 break;
             case 11:
-                GetPlayersInFrontOrBehind(player, targets, (int)SkillTargetSide.Opponent, At(parameters, 0), At(parameters, 1),
-                    At(parameters, 2));
+                GetPlayersInFrontOrBehind(player, targets, (int)SkillTargetSide.Opponent, GetOrZero(parameters, 0),
+                    GetOrZero(parameters, 1), GetOrZero(parameters, 2));
                 break;
             default:
                 SelectFromTeam(player, team, targets, kind, parameters);
@@ -76,7 +76,7 @@ public static partial class SkillUtil
     static void SelectFromTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind,
         ReadOnlySpan<int> parameters)
     {
-        int first = At(parameters, 0);
+        int first = GetOrZero(parameters, 0);
         switch (kind)
         {
             case 2:
@@ -151,9 +151,9 @@ public static partial class SkillUtil
     {
         var candidates = player.GetMatch().Scratch.candidatePlayers;
         candidates.Clear();
-        CollectWithin(candidates, team, player, At(parameters, 0));
-        StableSort.Sort(candidates, new StaminaRatioComparer(At(parameters, 2) == 1 ? 1 : -1));
-        for (int i = 0; i < Math.Min(At(parameters, 1), candidates.Count); i++) targets.Add(candidates[i]);
+        CollectWithin(candidates, team, player, GetOrZero(parameters, 0));
+        StableSort.Sort(candidates, new StaminaRatioComparer(GetOrZero(parameters, 2) == 1 ? 1 : -1));
+        for (int i = 0; i < Math.Min(GetOrZero(parameters, 1), candidates.Count); i++) targets.Add(candidates[i]);
     }
 
     /// <summary>Adds the players whom a buff affects, as its table row says.</summary>

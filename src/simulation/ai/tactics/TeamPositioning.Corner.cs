@@ -13,7 +13,7 @@ public sealed partial class TeamPositioning
     readonly FixVector3[] cornerPositions = new FixVector3[GameDefines.kPlayerNum];
     readonly MatchPlayer?[] cornerPlayers = new MatchPlayer?[(int)CornerTask.Count];
 
-    static int GetSlot(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
+    static int GetLineUpIndex(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
 
     /// <summary>Whether a corner is in the air and nobody has touched it yet.</summary>
     bool IsCornerInFlight() => match.GetSetPieceType() == SetPieceType.Corner
@@ -24,7 +24,7 @@ public sealed partial class TeamPositioning
     /// and for the taker.</summary>
     public bool TryGetCornerPosition(MatchPlayer player, out FixVector3 position)
     {
-        position = cornerPositions[GetSlot(player)];
+        position = cornerPositions[GetLineUpIndex(player)];
         return player != setPieceTaker && IsCornerInFlight();
     }
 
@@ -32,7 +32,7 @@ public sealed partial class TeamPositioning
     public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 position)
     {
         var player = cornerPlayers[(int)task];
-        position = player == null ? default : cornerPositions[GetSlot(player)];
+        position = player == null ? default : cornerPositions[GetLineUpIndex(player)];
         return player?.IsOnPitch() == true ? player : null;
     }
 
@@ -41,7 +41,7 @@ public sealed partial class TeamPositioning
         Array.Clear(cornerPlayers);
         if (awarded) AssignCornerTasks(outfield, ball);
         foreach (var player in outfield)
-            if (Array.IndexOf(cornerPlayers, player) < 0) cornerPositions[GetSlot(player)] = player.GetPosition();
+            if (Array.IndexOf(cornerPlayers, player) < 0) cornerPositions[GetLineUpIndex(player)] = player.GetPosition();
     }
 
     /// <summary>Gives the tasks of a corner to the attacking players. The best ones in the air go where the ball comes down. They
@@ -71,7 +71,7 @@ public sealed partial class TeamPositioning
             long end = -DefendedSide, near = SFixMath.SignLong(ball.y);
             var position = new FixVector3(end * (HalfLength - depth), near * aside, 0);
             cornerPlayers[(int)task] = player;
-            cornerPositions[GetSlot(player)] = position;
+            cornerPositions[GetLineUpIndex(player)] = position;
             player.PlaceAndFace(FindFreePosition(player, position.WithX(position.x - end * run)), ball);
         }
     }
