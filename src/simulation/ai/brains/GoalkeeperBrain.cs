@@ -4,8 +4,8 @@ namespace Simulation;
 /// posts, seen from the ball.</summary>
 public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
 {
-    /// <summary>Distance from the goal line at which the goalkeeper waits while the ball is in the other half. The second value is
-    /// for a ball at the other end of the pitch.</summary>
+    /// <summary>Distance from the goal line at which the goalkeeper waits while the ball is in the other half. The second value
+    /// is for a ball at the other end of the pitch.</summary>
     const long kNearWaitingDistance = 100000;
     const long kFarWaitingDistance = 200000;
     const long kBallAtOtherEnd = 400000;

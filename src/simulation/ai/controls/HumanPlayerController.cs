@@ -298,5 +298,5 @@ public sealed partial class HumanPlayerController : PlayerController
         if (crossIntent == 1) Me.AimAt(CrossTarget);
     }
 
-    FixVector3 CrossTarget => DribbleEvaluator.GetCrossTarget(Me, Me.GetPosition(), GetEffectiveCharge(GetChargeFraction()));
+    FixVector3 CrossTarget => DribbleEvaluator.GetCrossTarget(Me, Me.GetPosition(), GetKickCharge(GetChargeFraction()));
 }
