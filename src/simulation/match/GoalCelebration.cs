@@ -53,7 +53,7 @@ sealed class GoalCelebration
         match.Notifier.SendMatchEvent(MatchEventCode.ReplayEnds, 0, 0, 1);
         // The user only looked back: play continues where it stopped.
         if (!match.GetRestartFlag()) return;
-        // If he opened the replay during the celebration, he has seen the goal: do not show it again.
+        // If the user opened the replay during the celebration, he has seen the goal: do not show it again.
         Time = Math.Max(Time, kReplayStart);
         MatchReferee referee = match.GetReferee();
         bool ended = referee.IsPeriodOver();

@@ -127,8 +127,7 @@ public sealed class Possession
         return TakesOver(Owner, candidate) ? candidate : Owner;
     }
 
-    /// <summary>How much sooner, in ms, a teammate must reach a ball that its owner has pushed too far ahead to take
-    /// over.</summary>
+    /// <summary>Lead in ms that a teammate needs to take over a ball after its owner has pushed it too far ahead.</summary>
     const uint takeOverLead = 500;
 
     bool TakesOver(MatchPlayer owner, MatchPlayer candidate)

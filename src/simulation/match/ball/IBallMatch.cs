@@ -20,7 +20,7 @@ public interface IBallMatch
     void OnBallTouched(MatchPlayer? player);
     /// <summary>Recomputes for both teams who reaches the ball, and when.</summary>
     void UpdateReachTime();
-    /// <summary>Called when `player` touches a ball to which his opponent `source` has attached stamina damage. Returns whether
-    /// it exhausts him.</summary>
+    /// <summary>Called when `player` touches a ball that costs him stamina, because of a skill of his opponent `source`. Returns
+    /// whether `player` is exhausted now.</summary>
     bool OnStaminaDamage(MatchPlayer source, SFix power, MatchPlayer player);
 }

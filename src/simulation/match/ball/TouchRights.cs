@@ -69,7 +69,7 @@ sealed class TouchRights
         if (ModelPower > SFix.kZero && ModelPowerEndTime < now) ResetModelPower();
     }
 
-    /// <summary>Whether the player may touch the ball now. Uses up the skills attached to it.</summary>
+    /// <summary>Whether the player may touch the ball now. Uses up the skills attached to the ball.</summary>
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
         bool isKeeper = player.IsGoalkeeper();

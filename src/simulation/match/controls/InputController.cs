@@ -77,7 +77,7 @@ public partial class InputController : Undoable
     internal bool IsManualAim() => Kind != ControllerKind.Keyboard;
     internal SwipeDirection GetSwipeDirection() => swipeDirection;
     public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
-    /// <summary>Whether the user is playing. Otherwise the AI is, and takes his buttons as requests.</summary>
+    /// <summary>Whether the user is playing. Otherwise the AI plays, and takes his buttons as requests.</summary>
     public bool IsManualControl() => manualControl;
     internal void RequestManualMode(bool value)
     {

@@ -33,7 +33,7 @@ public sealed partial class GameDefines
     public long boxWidthL { get; private set; }
     public long boxHalfHL { get; private set; }
     public long penaltyMark { get; private set; }
-    /// <summary>At the goal with positive x, like `goalLineCenterPos`.</summary>
+    /// <summary>Penalty mark and centre of the goal line, both at the goal with positive x.</summary>
     public FixVector3 penaltyMarkPos { get; private set; }
     public FixVector3 goalLineCenterPos { get; private set; }
     public SFix goalDepth { get; private set; }

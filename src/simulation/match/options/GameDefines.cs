@@ -25,7 +25,7 @@ public sealed partial class GameDefines
     public const int kTemporalSmootherHistoryMS = 0;
     public const int kTeamPossesionDuringMS = 8000;
     public const int kPlayerNum = 11;
-    /// <summary>Number of steps that players can look back.</summary>
+    /// <summary>Number of past steps that `PerceptionHistory` keeps.</summary>
     public const int kAvailableImageNum = 30;
 
     // Running, in m/s

@@ -93,7 +93,7 @@ public sealed class BallReach
         var velocity = player.GetVelocity();
         long topSpeed = player.GetTopSpeedL();
 
-        // If the ball's path ends before he reaches it, he runs to its end, on average at three quarters of his top speed.
+        // A player who is too late for the whole path runs to its end, on average at three quarters of his top speed.
         long distance = FixVector3.Distance(ball.PredictL(kHorizon - 10).FlattenZ(), position + velocity / 5);
         SetTimes((uint)Math.Max(kHorizon, SFixMath.Div(distance * 1000, 3 * topSpeed / 4)));
         Runner runner = new(position, velocity, topSpeed);

@@ -299,7 +299,7 @@ sealed class BodyCollisions
         bool tackles = IsTackling(a);
         if (tackles == IsTackling(b)) return;
         var (tackler, target) = tackles ? (a, b) : (b, a);
-        // At the beginning and at the end of his clip he does not reach out.
+        // The tackler does not reach out at the beginning and at the end of his clip.
         const int firstFrame = 11, lastFrames = 6;
         int frame = tackler.GetPlaybackFrame();
         if (frame < firstFrame || frame >= tackler.GetClipFrameCount() - lastFrames || IsAboutToTouchBall(tackler)) return;

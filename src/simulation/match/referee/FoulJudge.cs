@@ -92,7 +92,7 @@ sealed class FoulJudge
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender, int contactKind)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kClearLeadRatio && !HasPlayedBall(victim, kBallCarrierTime)) return;
-        // Slides are judged by what the leg hits.
+        // `JudgeSlidingTackle` judges slides, when the leg hits the opponent.
         if (IsRecorded(offender) || HasWonBall(offender) || IsSliding(offender)) return;
         if (IsTackling(victim) || RunsInto(victim, offender)) return;
         const long atHisFeet = 14000, underBody = 5000;

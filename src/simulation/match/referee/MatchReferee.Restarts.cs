@@ -190,7 +190,7 @@ public sealed partial class MatchReferee
 
         if (match.GetHolder()?.IsGoalkeeper() != true) keeperHoldDeadline = 0;
         else if (keeperHoldDeadline == 0) keeperHoldDeadline = now + 3000;
-        // A kick that the user has requested himself follows as soon as the player has turned.
+        // If the user has already requested a kick, it follows as soon as the player has turned, and needs no button.
         else if (IsDue(keeperHoldDeadline, now) && !holder.GetActiveController().IsKickDue)
             return ButtonFunction.e_ButtonFunction_ShortPass;
         return ButtonFunction.e_ButtonFunction_Size;

@@ -21,7 +21,7 @@ public sealed partial class MatchReferee
         };
         restart.active = true;
         restart.afterGoal = false;
-        // The match continues within a period, also in extra time that its score would not have led to.
+        // The match starts in the middle of a period. Even in extra time, it must not end because of its score.
         restart.periodStart = false;
 
         int goal = match.GetTeam(restart.takerSide)!.GetAttackDirection();

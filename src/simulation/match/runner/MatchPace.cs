@@ -30,8 +30,8 @@ public sealed class MatchPace : Undoable
     public SFix GetPresentTime() => timeBudget;
     internal bool IsStepDue => timeBudget > match.GetMatchTimeMs();
 
-    /// <summary>Time rate for real time. At 60 ticks per second, with three attempts each, five out of nine attempts run a
-    /// step.</summary>
+    /// <summary>Value of `GetTimeRate` at which the match runs in real time. At 60 ticks per second, with three attempts each,
+    /// five out of nine attempts run a step.</summary>
     SFix NormalRate => new(100, 3 * match.Options.TickRate);
 
     /// <summary>Adds one attempt to the time budget unless a step is already due, and returns whether one is due now.</summary>

@@ -123,11 +123,12 @@ public sealed partial class MatchRunner
     /// have to wait, because there are steps that may still be rolled back.</summary>
     bool RunOperations(bool hasTime)
     {
-        for (int i = 0; i < operations.Count;)
+        for (int i = 0; ;)
         {
             Action<MatchSimulation> run;
             lock (operations)
             {
+                if (i == operations.Count) return true;
                 ulong? time = operations[i].Time;
                 if (time.HasValue != hasTime || time > Match.GetMatchTimeMs())
                 {
@@ -140,7 +141,6 @@ public sealed partial class MatchRunner
             }
             run(Match);
         }
-        return true;
     }
 
     void EndSlowMotion()

@@ -104,7 +104,7 @@ public sealed class UndoCheck
             if (!other.IsConfirmed) continue;
             ulong now = other.Match.GetMatchTimeMs();
             for (int i = 0; i < 1000 && straight.Match.GetMatchTimeMs() < now; i++) straight.Tick();
-            // Replays and the end of the match are handled between two steps.
+            // `BeginTick` handles replays and the end of the match, between two steps.
             if (other.Match.IsGameOver() || straight.Match.IsPlayback() && !other.Match.IsPlayback()) straight.BeginTick();
             if (straight.Match.Checksum() == other.Match.Checksum()) continue;
             var differences = StateImage.Of(straight.Match).DifferencesTo(StateImage.Of(other.Match), "match");

@@ -40,26 +40,26 @@ public enum MatchSignalKind
     PassSound,          // A: volume in percent
     ShotSound,          // A: volume in percent
     AttackFailedSound,
-    CrowdPhase, // A: AudioPhase
+    CrowdPhase,         // A: AudioPhase
     KickSound,          // any touch of the ball, A: volume in percent, B: PlayerActionType, C: 1 for a header
     BallSound,          // the ball hits something other than a player, A: volume in percent, B: BallObstacle
 
     // Camera, light and panels
-    CameraView, // A: ECameraMove, -1: the view that the user has chosen
+    CameraView,         // A: ECameraMove, -1: the view that the user has chosen
     PlaybackLight,      // A: 1 on, 0 off
     PauseWindow,
     ReplayBegins,
     ReplayEnds,
     PeriodEnds,
-    MatchEnds, // A: MatchEndType
-    RestartBegins, // A: SetPieceType
+    MatchEnds,          // A: MatchEndType
+    RestartBegins,      // A: SetPieceType
     PlayResumes,
     SituationBegins,    // all players were moved, and the clocks may have gone back
 
     // Notices
-    Notice, // Text: key of the text, Text2: "1" shows the direction of play, A: seconds, B: icon
+    Notice,             // Text: key of the text, Text2: "1" shows the direction of play, A: seconds, B: icon
     Notification,       // Text: name, Record: its data
-    ScriptCall, // Text: module, Text2: function, Record: its arguments
+    ScriptCall,         // Text: module, Text2: function, Record: its arguments
     Goal,
     YellowCard,
     RedCard,
@@ -76,8 +76,8 @@ public enum MatchSignalKind
                         // Record: EffectLook
     PlayerChain,        // from Player to OtherPlayer, Text: name of the effect, A: 1 shown, 0 hidden
     BallEffect,         // Text: name of the effect, A: duration in ms
-    HeadBarText, // A: HeadBarTextType, B: change in stamina
-    StaminaChange, // A: change in hundredths of full stamina, B: HeadBarTextType
+    HeadBarText,        // A: HeadBarTextType, B: change in stamina
+    StaminaChange,      // A: change in hundredths of full stamina, B: HeadBarTextType
     SkillTip,           // Text: name, A: 1 shown, 0 hidden, B: duration in ms, C: size in tenths
 }
 

@@ -63,7 +63,7 @@ public sealed class MatchSignals : ISnapshots
 
     public void ClearSnapshots()
     {
-        // Signals from before the rollback will be sent again.
+        // Steps that were rolled back will send their signals again.
         Truncate();
         snapshotLengths.Clear();
     }

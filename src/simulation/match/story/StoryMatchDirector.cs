@@ -205,7 +205,7 @@ public sealed class StoryMatchDirector
 
     public void Reset()
     {
-        // The panel must not offer the skip that the last attempt has earned.
+        // The last attempt may have allowed the user to skip the rest. The panel must no longer offer this.
         if (skipAllowed) Notify("ShowMatchEndBtn", timeSkipReady ? 1 : 0);
         failed = restartIntervened = defenceInControl = finished = skipAllowed = false;
         endTime = 0;

@@ -12,7 +12,8 @@ sealed class KeeperStaminaPenalty
     /// <summary>True until the goalkeeper touches the ball.</summary>
     bool capacityEffectArmed;
     MatchPlayer? capacityEffectKeeper;
-    /// <summary>The player who finished the move. His touches do not end its effect, since the shot is his.</summary>
+    /// <summary>The player who finished the team's last move. His touches do not end the effect of the move, since he is the one
+    /// who shoots.</summary>
     MatchPlayer? capacityEffectFinisher;
 
     /// <summary>Strength of the team's last move; 0: none.</summary>

@@ -41,7 +41,7 @@ public sealed partial class MatchTeam
     public void RequestPause(int kind)
     {
         const ulong delay = 40;
-        // The automatic request after an injury needs no answer if there are no time-outs.
+        // `kind` 1 is the automatic request after an injury. It needs no answer if there are no time-outs.
         if (!match.HasTimeOuts && kind != 0) return;
         int type = match.HasTimeOuts ? teamData.GetPauseApplyType(kind != 0) : 0;
         if (type != 1) ShowPause("MatchPauseInfoShow", type);

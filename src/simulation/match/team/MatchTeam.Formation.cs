@@ -3,7 +3,7 @@ namespace Simulation;
 // Positions in the formation.
 public sealed partial class MatchTeam
 {
-    /// <summary>Ground type of five-a-side matches.</summary>
+    /// <summary>`MatchOptions.GroundType` of five-a-side matches.</summary>
     const int kFiveASide = 4;
 
     [Scratch] readonly FormationEntry scratchFormationEntry = new();

@@ -97,7 +97,8 @@ public sealed partial class MatchTeam : Undoable
         controlledPlayer = players[0];
     }
 
-    /// <summary>Clears the previous situation before every restart. `ball`: the position of the restart.</summary>
+    /// <summary>Clears the state of the previous situation. Called before every restart. `ball`: where the restart is
+    /// taken.</summary>
     public void ResetSituation(FixVector3 ball)
     {
         contest.Reset();

@@ -42,7 +42,7 @@ public class BallBodyContactTests
             Assert.InRange(FixVector3.Distance(position, BallBodyContact.PositionOf(all[i])), 0, 20000);
             Assert.Equal((position.x, position.y), (root.x, root.y));
         }
-        // The heads of taller players are higher.
+        // The scale makes this player 3% taller than the average.
         int neck = rig.Nodes.ToList().FindIndex(node => node.name == "neck");
         Assert.InRange(BallBodyContact.PositionOf(all[neck]).z, 14000, 16000);
     }

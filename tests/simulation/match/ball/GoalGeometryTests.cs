@@ -10,7 +10,7 @@ public class GoalGeometryTests
         Assert.Equal(new(530000, 200000, 0), geometry.GetGoalLineProfile(1).GetPoint(1));
         Assert.Equal(new(300000, 200000, 0), new GoalGeometry(600000, 400000, 50000, 20000).GetEndLine(1).GetPoint(1));
 
-        // Into the goal, past the post, and over the bar. There must be no gap between the two triangles.
+        // Whether a path at this place leads into the goal. The two triangles of the goal mouth must have no gap between them.
         bool Enters(int side, long y, long z)
         {
             var path = new FixSegment(new(side * 520000, y, z), new(side * 540000, y, z));

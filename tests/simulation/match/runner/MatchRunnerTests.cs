@@ -161,7 +161,7 @@ public class MatchRunnerTests
             var match = TestMatch.New(o => o with { IsOnline = true, Seed = (uint)seed });
             match.Events.AtkDefState.Add(() =>
             {
-                // The input decides how hard the ball is struck, and when.
+                // Start a slow motion when the ball is struck hard. This depends on the input.
                 if (!match.IsClockRunning() || match.GetBall().GetMovement().GetLength() < 13) return;
                 if (match.Pace.GetSlowMotionEndTime() != 0) return;
                 startCount++;

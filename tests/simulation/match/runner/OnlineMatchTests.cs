@@ -76,7 +76,7 @@ public class OnlineMatchTests
     public void BothMachinesStayInSyncWithDifferentLocalUsers(int rate)
     {
         Exchange exchange = new(rate: rate);
-        // With this seed nobody scores: in the slow motion after a goal, two tick rates may be a step apart.
+        // With this seed nobody scores. The slow motion after a goal may put machines with different tick rates a step apart.
         Random random = new(12);
         int compared = 0;
         for (int batch = 0; batch < 1500; batch++)
@@ -84,7 +84,8 @@ public class OnlineMatchTests
             exchange.Add((_, held) => SetRandomInput(random, held));
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
             if (rate == 60) exchange.Runners[1].Tick();
-            // Between two batches, the machine with the higher tick rate predicts, or is a step ahead.
+            // Compare only when both machines are at the same step, with all its inputs. In between, the faster one predicts, or
+            // is a step ahead.
             if (!exchange.Runners.All(runner => runner.IsConfirmed && runner.NeedsInput)
                 || exchange.Runners[0].Match.GetMatchTimeMs() != exchange.Runners[1].Match.GetMatchTimeMs()) continue;
             Expect.NoDifference(Difference(exchange));

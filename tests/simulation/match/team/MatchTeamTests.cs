@@ -372,7 +372,7 @@ public class MatchTeamTests
         var (helped, alone) = (match.GetTeamController(0), match.GetTeamController(1));
         Idle();
         Assert.Equal((false, true), (helped.IsManualControl(), alone.IsManualControl()));
-        // The server sends this when the user is disconnected, and 1 when he is back.
+        // The server sends `modeSwitch` 0 when the user is disconnected, and 1 when he is back.
         alone.SetInput(new FrameInput { modeSwitch = 0 });
         Idle();
         Assert.False(alone.IsManualControl());
