@@ -41,7 +41,7 @@ static class Program
         string folder = Directory.CreateTempSubdirectory("server").FullName;
         await using (GameServer server = (await GameServer.Start(new()
         {
-            Port = 0, DataFile = Path.Combine(folder, "data.db"), Connections = 10000,
+            Port = 0, DataFile = Path.Combine(folder, "data.db"), MaxConnections = 10000,
             Log = Console.WriteLine,
         }))!)
         {

@@ -86,13 +86,13 @@ public sealed class GameServer : IAsyncDisposable
             ServerCertificateContext = SslStreamCertificateContext.Create(certificate.Value, null, true),
         });
         lobby = new Lobby(options, store, relay, log);
-        relay.Ended = lobby.OnMatchOver;
+        relay.MatchEnded = lobby.OnMatchOver;
         foreach (DisputedMatch match in store.TakeDisputed()) relay.Restore(match);
         web = CreateWebServer(port);
     }
 
     public int Port { get; }
-    public int Matches => relay.Count;
+    public int MatchCount => relay.MatchCount;
 
     /// <summary>Number of input batches sent, and of those that were more than 20 ms late. For benchmarks.</summary>
     internal long BatchesSent => relay.BatchesSent;
@@ -126,7 +126,7 @@ public sealed class GameServer : IAsyncDisposable
 
         async Task WaitForJudge(int timeout)
         {
-            for (long end = Environment.TickCount64 + timeout; relay.Count > 0 && Environment.TickCount64 < end;)
+            for (long end = Environment.TickCount64 + timeout; relay.MatchCount > 0 && Environment.TickCount64 < end;)
                 await Task.Delay(200);
         }
     }

@@ -25,13 +25,13 @@ sealed class OperatorLog(ServerOptions options)
         if (IsWithinLimits(network)) options.Log(error);
     }
 
-    bool IsWithinLimits(ClientNetwork network) => activityPerNetwork.Take(network) && activityInTotal.Take(default);
+    bool IsWithinLimits(ClientNetwork network) => activityPerNetwork.TryTake(network) && activityInTotal.TryTake(default);
 
-    public void Refuse(ClientNetwork network, string reason)
+    public void ReportRefusal(ClientNetwork network, string reason)
     {
         lock (gate)
         {
-            if (!refusalsPerNetwork.Take(network) || !refusalsInTotal.Take(default))
+            if (!refusalsPerNetwork.TryTake(network) || !refusalsInTotal.TryTake(default))
             {
                 suppressed++;
                 return;

@@ -46,7 +46,7 @@ sealed class RateLimiter(int capacity, double minutes)
     /// <summary>Number of buckets at which full ones are removed.</summary>
     int cleanupSize = minCleanupSize;
 
-    public bool Take(ClientNetwork network)
+    public bool TryTake(ClientNetwork network)
     {
         lock (buckets) return GetBucket(network).TryTake(Environment.TickCount64);
     }

@@ -18,9 +18,9 @@ public sealed record ServerOptions
     /// for itself.</summary>
     public Action? OnDatabaseReset { get; init; }
 
-    /// <summary>`Www`: the folders to serve over HTTP, separated as in PATH; the first one that contains a file provides it.
-    /// `FallbackFiles`: replacements for files that are in none of them, by their path.</summary>
-    public string? Www { get; init; }
+    /// <summary>`WebFolders`: the folders to serve over HTTP, separated as in PATH; the first one that contains a file provides
+    /// it. `FallbackFiles`: replacements for files that are in none of them, by their path.</summary>
+    public string? WebFolders { get; init; }
     public IReadOnlyDictionary<string, string> FallbackFiles { get; init; } = new Dictionary<string, string>();
 
     /// <summary>File for telemetry from games. `null`: off.</summary>
@@ -45,12 +45,12 @@ public sealed record ServerOptions
     public Action<string> LogActivity { get; init; } = static _ => { };
 
     // Limits for clients. Times are in seconds.
-    public int Connections { get; init; } = 2000;
+    public int MaxConnections { get; init; } = 2000;
     /// <summary>Maximum number of signed-in players. The remaining connections are reserved for new arrivals.</summary>
-    public int Players { get; init; } = 1500;
-    public int ConnectionsPerNetwork { get; init; } = 16;
+    public int MaxPlayers { get; init; } = 1500;
+    public int MaxConnectionsPerNetwork { get; init; } = 16;
     /// <summary>Maximum number of players who are signing in at the same time.</summary>
-    public int Tickets { get; init; } = 10000;
+    public int MaxTickets { get; init; } = 10000;
     public double FirstMessageTimeout { get; init; } = 10;
     /// <summary>Maximum silence of a signed-in client, which normally sends something every 5 seconds. A computer that loses
     /// power does not even close its connection.</summary>

@@ -17,10 +17,10 @@ sealed class Telemetry(ServerOptions options)
     readonly Lock gate = new();
 
     /// <summary>Saves a record, unless this client network sends too many. Returns false if telemetry is off.</summary>
-    public bool Take(HttpRequest request, ClientNetwork network)
+    public bool TrySave(HttpRequest request, ClientNetwork network)
     {
         if (options.TelemetryFile is not { } file) return false;
-        if (!limiter.Take(network)) return true;
+        if (!limiter.TryTake(network)) return true;
         Dictionary<string, string> record = new() { ["time"] = DateTime.UtcNow.ToString("s") };
         foreach (var (name, value) in request.Query) record.TryAdd(name, value.ToString());
         try

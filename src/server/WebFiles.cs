@@ -6,7 +6,7 @@ namespace Server;
 /// <summary>Serves updates, news and rules over HTTP, and no files outside of their folders.</summary>
 sealed class WebFiles(ServerOptions options)
 {
-    readonly string[] roots = [.. (options.Www ?? "").Split(Path.PathSeparator, StringSplitOptions.RemoveEmptyEntries)
+    readonly string[] roots = [.. (options.WebFolders ?? "").Split(Path.PathSeparator, StringSplitOptions.RemoveEmptyEntries)
         .Select(folder => Path.GetFullPath(folder) + Path.DirectorySeparatorChar)];
 
     readonly Telemetry telemetry = new(options);
@@ -16,7 +16,7 @@ sealed class WebFiles(ServerOptions options)
         string path = context.Request.Path.Value ?? "";
         if (!HttpMethods.IsGet(context.Request.Method)) context.Response.StatusCode = StatusCodes.Status405MethodNotAllowed;
         else if (path.StartsWith(Telemetry.Path, StringComparison.Ordinal)
-            && telemetry.Take(context.Request, new(context.Connection.RemoteIpAddress))) context.Response.ContentLength = 0;
+            && telemetry.TrySave(context.Request, new(context.Connection.RemoteIpAddress))) context.Response.ContentLength = 0;
         else if (FindFile(path) is { } file) await context.Response.SendFileAsync(file);
         else if (options.FallbackFiles.TryGetValue(path.TrimStart('/'), out string? text))
         {

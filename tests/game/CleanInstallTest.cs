@@ -39,8 +39,8 @@ public abstract class CleanInstallTest : IDisposable
     {
         server = await GameServer.Start(new()
         {
-            Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = www ?? Www, MatchDefine = matchDefine, Log = errors.Add,
-            TelemetryFile = records,
+            Port = 0, DataFile = Path.Combine(folder, "server.db"), WebFolders = www ?? Www, MatchDefine = matchDefine,
+            Log = errors.Add, TelemetryFile = records,
         });
         AppConst.LoginServerPort = server!.Port;
     }

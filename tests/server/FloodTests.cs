@@ -32,7 +32,7 @@ public sealed class FloodTests : ServerTest
     public async Task CrowdsOfNewAccountsMakeRoomForOlderOnes()
     {
         const int connections = 30, players = 20;
-        await Restart(Options with { Connections = connections, Players = players });
+        await Restart(Options with { MaxConnections = connections, MaxPlayers = players });
         using (TestClient.New(server)) { }
         using TestClient friend = TestClient.New(server);
         friend.Dispose();
@@ -125,7 +125,7 @@ public sealed class FloodTests : ServerTest
     [Fact]
     public async Task FloodsOfTicketRequestsDoNotCancelOtherTickets()
     {
-        await Restart(Options with { Tickets = 5 });
+        await Restart(Options with { MaxTickets = 5 });
         using TestClient friend = new(server.Port), eve = new(server.Port) { OwnAddress = IPAddress.Parse("127.0.0.7") };
         string ticket = Ticket(friend, 'b');
         for (int i = 0; i < 10; i++) Assert.Equal(32, Ticket(eve, 'a').Length);

@@ -15,7 +15,7 @@ public sealed class InvalidMessageTests : ServerTest
     protected override ServerOptions Options => new()
     {
         Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
-        FirstMessageTimeout = 1, ConnectionsPerNetwork = maxConnections, NewConnectionsPerMinute = 10000,
+        FirstMessageTimeout = 1, MaxConnectionsPerNetwork = maxConnections, NewConnectionsPerMinute = 10000,
         NewAccountsPerHour = 10000,
     };
 

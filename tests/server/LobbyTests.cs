@@ -80,7 +80,7 @@ public sealed class LobbyTests : ServerTest
     [Fact]
     public async Task FriendRequestsFromOlderAccountsReplaceThoseFromNewOnes()
     {
-        await Restart(Options with { ConnectionsPerNetwork = 100 });
+        await Restart(Options with { MaxConnectionsPerNetwork = 100 });
         using TestClient ann = TestClient.New(server), friend = TestClient.New(server);
         for (int i = 0; i < 30; i++)
         {

@@ -9,7 +9,7 @@ public sealed class ServerTests : ServerTest
 {
     protected override ServerOptions Options => new()
     {
-        Port = 0, DataFile = Path.Combine(folder, "data.db"), Www = Path.Combine(folder, "www"),
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), WebFolders = Path.Combine(folder, "www"),
         FallbackFiles = new Dictionary<string, string> { ["VORNUpdate/Version.txt"] = "1.13" },
     };
 
@@ -316,7 +316,7 @@ public sealed class ServerTests : ServerTest
         using MatchRelay relay = new(Options, 0) { Store = store, Log = new(Options) };
         using CountdownEvent ended = new(2);
         using ManualResetEventSlim disk = new();
-        relay.Ended = _ =>
+        relay.MatchEnded = _ =>
         {
             ended.Signal();
             disk.Wait();

@@ -117,7 +117,7 @@ sealed class LoginAgreement
     IEnumerator<Wait> Download(int which, string wait, string errorText, Action<string> show)
     {
         panel.UIManager?.ShowWait(wait);
-        Task<string> response = ServerWeb.Agreement(which);
+        Task<string> response = ServerWeb.DownloadAgreement(which);
         yield return response;
         panel.UIManager?.CloseWait(wait);
         if (response.IsCompletedSuccessfully && response.Result is { Length: > 0 } text)

@@ -60,9 +60,10 @@ public sealed class NoticePanelView : View
     {
         if (!always)
         {
-            Task<string> news = ServerWeb.Text(AppConst.NoticeUrl);
+            Task<string> news = ServerWeb.DownloadText(AppConst.NoticeUrl);
             yield return news;
-            if (!news.IsCompletedSuccessfully || Read(news.Result).Count == 0 || IsRead(news.Result) || !canOpen()) yield break;
+            if (!news.IsCompletedSuccessfully || ParseNotices(news.Result).Count == 0 || IsRead(news.Result) || !canOpen())
+                yield break;
         }
         if (panels.Creat<NoticePanelView>(PanelId.Notice) is { } opened) opened.isAutomatic = true;
     }
@@ -98,7 +99,7 @@ public sealed class NoticePanelView : View
             contentField.FitHeight();
             yield break;
         }
-        notices = Read(text);
+        notices = ParseNotices(text);
         if (notices.Count == 0 && isAutomatic)
         {
             CloseView();
@@ -113,13 +114,13 @@ public sealed class NoticePanelView : View
     }
 
     /// <summary>Skips entries without a name or content.</summary>
-    internal static List<NoticeEntry> Read(string text, RsaBlockDecoder? decoder = null)
+    internal static List<NoticeEntry> ParseNotices(string text, RsaBlockDecoder? decoder = null)
     {
         List<NoticeEntry> found = [];
         text = ServerWeb.Truncate(text);
         for (int at = 0; (at = text.IndexOf('{', at)) >= 0 && text.IndexOf('}', at) is > 0 and var end; at = end)
         {
-            string record = text[(at + 1)..end], signed = ReadSigned(record, decoder ?? RsaBlockDecoder.Own);
+            string record = text[(at + 1)..end], signed = ReadSigned(record, decoder ?? RsaBlockDecoder.ForDeveloperNews);
             if (signed != "") record = signed;
             NoticeEntry notice = new(GetTagText(record, "name"), GetTagText(record, "title"), GetTagText(record, "content"));
             if (notice.name != "" && notice.content != "") found.Add(notice with { isSigned = signed != "" });

@@ -10,7 +10,7 @@ public sealed class RsaBlockDecoder(RSAParameters key)
     const int blockSize = 128;
 
     /// <summary>Decodes messages from the developers of this game, whichever server they are on.</summary>
-    public static RsaBlockDecoder Own { get; } = new(OwnKey());
+    public static RsaBlockDecoder ForDeveloperNews { get; } = new(OwnKey());
 
     static RSAParameters OwnKey()
     {

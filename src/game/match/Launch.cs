@@ -146,7 +146,7 @@ public sealed class Launch : Component
         }
         Progress = 1;
         // An online match begins when the other machine has loaded it, too.
-        if (Online != null) Online.Loaded(100);
+        if (Online != null) Online.ReportLoading(100);
         else if (canBegin) GameStart();
     }
 

@@ -28,7 +28,7 @@ sealed class MatchJudge : IDisposable
     public MatchJudge(Func<string, string, TeamData[]>? teams = null, Func<string, string?>? findFiles = null)
     {
         createTeams = teams;
-        this.findFiles = findFiles ?? OwnServer.FindFiles;
+        this.findFiles = findFiles ?? LocalServer.FindFiles;
         thread = new Thread(Work) { IsBackground = true, Name = "judge" };
         thread.Start();
     }

@@ -54,7 +54,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerConnection.Now - lastInputTime);
 
     /// <summary>For the home and the away team: whether the computer takes over while the user is idle.</summary>
-    public static bool[] HelpsIdle(int ownSide, bool helpsOwn, bool helpsRival) =>
+    public static bool[] GetHelpsIdle(int ownSide, bool helpsOwn, bool helpsRival) =>
         ownSide == 0 ? [helpsOwn, helpsRival] : [helpsRival, helpsOwn];
 
     /// <summary>Creates the match from what the server has sent to both clients. `hasShirts`: the teams already have their own
@@ -153,7 +153,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     // Sent messages
 
     /// <summary>Reports the loading progress. At 100, the other client must have the same checksum.</summary>
-    public void Loaded(int percent)
+    public void ReportLoading(int percent)
     {
         JsonObject json = new() { ["mark"] = percent };
         // The state of the match, and all clips, tables and skills that it will use.
@@ -164,7 +164,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     }
 
     /// <summary>Whether input has to be sent. Call once per tick: one message covers 30 ms, whatever the tick rate.</summary>
-    public bool IsDue(int ticksASecond) => HasBegun && !IsAlone && Result == null && (ticksASecond != 60 || ticks++ % 2 == 0);
+    public bool IsInputDue(int tickRate) => HasBegun && !IsAlone && Result == null && (tickRate != 60 || ticks++ % 2 == 0);
 
     /// <summary>Sends the local user's input. Call when it is due, before the match advances.</summary>
     public void SendLocalInput(FrameInput held)

@@ -32,7 +32,7 @@ sealed class OnlineSession : IView
         {
             Connection = network.Connection,
             IsReconnect = network.IsRejoining,
-            HelpsIdle = OnlineMatch.HelpsIdle(setup.UserSide, network.HelpsWhenIdle, helpsOpponent),
+            HelpsIdle = OnlineMatch.GetHelpsIdle(setup.UserSide, network.HelpsWhenIdle, helpsOpponent),
         };
     }
 
@@ -43,7 +43,7 @@ sealed class OnlineSession : IView
     /// before the match advances. `hasMenu`: a menu is open over the match.</summary>
     public void Update(bool hasMenu)
     {
-        if (Online.IsDue(App.Rate)) SendInput(hasMenu);
+        if (Online.IsInputDue(App.Rate)) SendInput(hasMenu);
         // The time-out ends on both machines at once, so the panel that shows it must be told.
         bool isTimeOut = Online.Match.IsSetting();
         if (wasTimeOut && !isTimeOut) SendMessage(NotiConst.Match_Continue);

@@ -20,7 +20,7 @@ public static class ServerTrust
     static bool hasChanged;
 
     /// <summary>The server's complete key, or the code that the user has typed. Empty if unknown.</summary>
-    internal static string KeyOf(string host) => Settings.Get(serverKey + host, "");
+    internal static string GetKnownKey(string host) => Settings.Get(serverKey + host, "");
 
     /// <summary>Selects the server that the user has typed, as "host" or "host#CODE". Returns false if the name is
     /// invalid.</summary>
@@ -34,7 +34,7 @@ public static class ServerTrust
         if (IsThisComputer(host)) (host, code) = (AppConst.OwnServer, "");
         AppConst.UseServer(host);
         // Typing the code also confirms a server whose key has changed.
-        if (code != "" && !HasCode(KeyOf(host), code)) Settings.Set(serverKey + host, codePrefix + code);
+        if (code != "" && !HasCode(GetKnownKey(host), code)) Settings.Set(serverKey + host, codePrefix + code);
         return true;
     }
 
@@ -49,7 +49,7 @@ public static class ServerTrust
     /// changed until the user has confirmed it. Runs on the connection's thread.</summary>
     internal static bool Accepts(string host, string known, X509Certificate? certificate, out string key)
     {
-        string currentKey = key = KeyOf(certificate);
+        string currentKey = key = GetKey(certificate);
         if (key == "" || key == known) return key != "";
         if (known == "" || known[0] == codePrefix && HasCode(key, known[1..]))
         {
@@ -66,9 +66,9 @@ public static class ServerTrust
 
     /// <summary>Whether the server's key differs from the known one.</summary>
     internal static bool HasDifferentKey(string known, X509Certificate? certificate) =>
-        known is [not codePrefix, ..] && known != KeyOf(certificate);
+        known is [not codePrefix, ..] && known != GetKey(certificate);
 
-    internal static string KeyOf(X509Certificate? certificate) => certificate == null ? "" : ServerFingerprint.Of(certificate);
+    internal static string GetKey(X509Certificate? certificate) => certificate == null ? "" : ServerFingerprint.Of(certificate);
 
     /// <summary>Whether the last connection failed because the server's key has changed. Calling this resets it.</summary>
     internal static bool HasChanged()
@@ -95,7 +95,7 @@ public static class ServerTrust
     }
 
     /// <summary>This computer's own server has lost its data and thus its key.</summary>
-    internal static void ForgetOwnServerKey() => Settings.Set(serverKey + AppConst.OwnServer, "");
+    internal static void ForgetLocalServerKey() => Settings.Set(serverKey + AppConst.OwnServer, "");
 
     /// <summary>Identifies the accounts on this computer. Never sent to a server.</summary>
     internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(GetToken(""))))[..16];

@@ -45,7 +45,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
     public void Connect(string host, int port, bool bg)
     {
         InitReceiveStream();
-        _ = OnConnect(host, port, bg, ServerTrust.KeyOf(host));
+        _ = OnConnect(host, port, bg, ServerTrust.GetKnownKey(host));
     }
 
     async Task OnConnect(string host, int port, bool bg, string known)

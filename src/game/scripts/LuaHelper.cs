@@ -50,7 +50,7 @@ public static class LuaHelper
         {
             const string wait = "ReadAgreement";
             AppFacade.Instance.SendMessageCommand(NotiConst.Show_Wait, wait);
-            Task<string> response = ServerWeb.Agreement(which);
+            Task<string> response = ServerWeb.DownloadAgreement(which);
             yield return response;
             AppFacade.Instance.SendMessageCommand(NotiConst.Close_Wait, wait);
             read(response.IsCompletedSuccessfully ? response.Result : "");

@@ -28,7 +28,7 @@ public static class CacheDirectoryUtil
 
     /// <summary>Returns the server's response and caches it. If there is none, returns the cached text, or null if that does not
     /// exist either.</summary>
-    public static async Task<string?> Last(string kind, string entry, Task<string> response)
+    public static async Task<string?> GetResponseOrCached(string kind, string entry, Task<string> response)
     {
         string file = CacheFilePath(kind, entry);
         try

@@ -96,15 +96,15 @@ public sealed class GameSDKManager : Manager
     /// <summary>`account`: from 0.</summary>
     public void SwitchAccount(int account)
     {
-        if (account == LocalAccounts.Now) return;
+        if (account == LocalAccounts.CurrentIndex) return;
         // The guide saves its progress in the club of the current account.
         GuideManager?.CloseGuide();
         LocalAccounts.Switch(account);
     }
 
-    public int GetAccount() => LocalAccounts.Now;
+    public int GetAccount() => LocalAccounts.CurrentIndex;
     /// <summary>The name of an account's club. Empty if it has none yet.</summary>
-    public string GetClubOf(int account) => LocalAccounts.ClubOf(account);
+    public string GetClubOf(int account) => LocalAccounts.GetClubName(account);
 
     public void OnServerLogOutCallBack()
     {
@@ -119,7 +119,7 @@ public sealed class GameSDKManager : Manager
     public string GetUid() => uid != "" ? uid : ServerTrust.Uid;
     public string GetUsername() => username;
     /// <summary>Identifies the user to the server. It is different for each server, and never stored.</summary>
-    public string GetToken() => ServerTrust.GetToken(ServerTrust.KeyOf(MainManager.Instance.IP));
+    public string GetToken() => ServerTrust.GetToken(ServerTrust.GetKnownKey(MainManager.Instance.IP));
     /// <summary>How the game was installed: 0 as a program, 1 built from its sources.</summary>
     public int GetChannelType() => channelType >= 0 ? channelType : channelType = LocalAccounts.ChannelType;
     public string GetChannelName() => channelName != "" ? channelName : channelName = LocalAccounts.ChannelName;

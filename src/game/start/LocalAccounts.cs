@@ -19,17 +19,17 @@ public static class LocalAccounts
     internal static QuickSDKListenManager? Listener { get; set; }
 
     /// <summary>Index of the current account, from 0.</summary>
-    public static int Now => Math.Clamp(Settings.Get(chosenKey, 0), 0, MaxAccounts - 1);
+    public static int CurrentIndex => Math.Clamp(Settings.Get(chosenKey, 0), 0, MaxAccounts - 1);
 
     /// <summary>Suffix of the keys and folders that belong to the current account. The first account has none, since it is older
     /// than the others.</summary>
-    internal static string Suffix => Now == 0 ? "" : (Now + 1).ToString(CultureInfo.InvariantCulture);
+    internal static string Suffix => CurrentIndex == 0 ? "" : (CurrentIndex + 1).ToString(CultureInfo.InvariantCulture);
 
     /// <summary>The name of an account's club. Empty if it has none yet.</summary>
-    public static string ClubOf(int account) => Settings.Get(clubKey + account, "");
+    public static string GetClubName(int account) => Settings.Get(clubKey + account, "");
 
-    static LocalAccount Account => new(ServerTrust.Uid, ClubOf(Now),
-        ServerTrust.GetToken(ServerTrust.KeyOf(MainManager.Instance.IP)));
+    static LocalAccount Current => new(ServerTrust.Uid, GetClubName(CurrentIndex),
+        ServerTrust.GetToken(ServerTrust.GetKnownKey(MainManager.Instance.IP)));
 
     /// <summary>Fails if the settings cannot be read: without the secret in them, the user would get a new account and a new
     /// club.</summary>
@@ -39,7 +39,7 @@ public static class LocalAccounts
         else Listener?.onInitSuccess();
     }
 
-    internal static void Login() => Listener?.onLoginSuccess(Account);
+    internal static void Login() => Listener?.onLoginSuccess(Current);
     internal static void Logout() => Listener?.onLogoutSuccess();
 
     internal static void Switch(int account)
@@ -50,7 +50,7 @@ public static class LocalAccounts
             return;
         }
         Settings.Set(chosenKey, account);
-        Listener?.onSwitchAccountSuccess(Account);
+        Listener?.onSwitchAccountSuccess(Current);
     }
 
     internal static void Exit()
@@ -65,5 +65,5 @@ public static class LocalAccounts
     internal static string ChannelName => ChannelType == 0 ? "program" : "source";
 
     /// <summary>Stores the name of the club, which is shown where users switch accounts.</summary>
-    internal static void updateRole(GameRoleInfo role) => Settings.Set(clubKey + Now, role.gameRoleName);
+    internal static void updateRole(GameRoleInfo role) => Settings.Set(clubKey + CurrentIndex, role.gameRoleName);
 }

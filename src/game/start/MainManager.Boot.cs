@@ -40,7 +40,7 @@ partial class MainManager
         RegisterManagers();
         yield return Wait.NextTick;
         // Not earlier, so that the first frame appears quickly.
-        Task server = Task.Run(OwnServer.Start);
+        Task server = Task.Run(LocalServer.Start);
         yield return Run(PrepareLogin());
         yield return server;
         if (server.IsFaulted) Log.Error($"The local server could not be started: {server.Exception!.InnerException!.Message}");

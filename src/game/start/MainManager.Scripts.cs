@@ -204,7 +204,7 @@ partial class MainManager
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address) || address.Scheme != Uri.UriSchemeHttps) yield break;
         // The address may also be that of a game server, which has no public certificate but a known key.
-        yield return ServerWeb.Bytes(url);
+        yield return ServerWeb.DownloadBytes(url);
     }
 
     // Other functions for scripts

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>Starts the application, and exists until it ends. Boot: from the first frame to the login panel. Scripts: what scripts
-/// can call afterwards.</summary>
+/// <summary>Starts the application, and exists until it ends. Boot: from the first frame to the login panel. Scripts: what
+/// scripts can call afterwards.</summary>
 public sealed partial class MainManager : Manager
 {
     public static MainManager Instance { get; private set; } = null!;
@@ -40,14 +40,14 @@ public sealed partial class MainManager : Manager
         Node.Add<QuickSDKListenManager>();
         App.Quits += Quit;
         App.FocusChanged += Pause;
-        NetworkManager.ConnectionLost += OwnServer.TakeOver;
+        NetworkManager.ConnectionLost += LocalServer.TakeOver;
     }
 
     protected override void OnDestroy()
     {
         App.Quits -= Quit;
         App.FocusChanged -= Pause;
-        NetworkManager.ConnectionLost -= OwnServer.TakeOver;
+        NetworkManager.ConnectionLost -= LocalServer.TakeOver;
         LTLocalization.Clear();
     }
 
@@ -56,7 +56,7 @@ public sealed partial class MainManager : Manager
         IsApplicationQuit = true;
         // Soon after this, the scripts are closed.
         if (LoadEnd) Util.CallMethod("Game", "OnDestroy");
-        OwnServer.Stop();
+        LocalServer.Stop();
         FGUIPool.OnDestory();
     }
 

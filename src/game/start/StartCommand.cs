@@ -10,7 +10,7 @@ static class StartCommand
 
     public static int Run(params string[] arguments)
     {
-        if (Read(arguments) is not { } options) return 2;
+        if (ParseOptions(arguments) is not { } options) return 2;
         Settings.File = GameSettings.File;
         if (options.Server != null && !ServerTrust.SelectServer(options.Server))
         {
@@ -24,7 +24,7 @@ static class StartCommand
         AppConst.IsDeveloperMode = options.Develop;
         try { if (!Open(true)) return 1; }
         // The panel that would report damaged files is damaged, too.
-        catch (Exception) when (GameCopy.DropDamaged())
+        catch (Exception) when (GameCopy.InvalidateIfDamaged())
         {
             Restart();
             return 1;
@@ -44,7 +44,7 @@ static class StartCommand
         Process.Start(Environment.ProcessPath!, isDotnetHost ? words : words[1..]);
     }
 
-    static Options? Read(string[] arguments)
+    static Options? ParseOptions(string[] arguments)
     {
         CommandLine given = new("start", arguments);
         Options options = new(given.Text("--server"), given.Has("--develop"), given.Has("--report"), given.List("--keys"),
@@ -61,11 +61,11 @@ static class StartCommand
         if (!App.Start(window)) return false;
         GameSettings.Instance.Init();
         if (!App.FitsScreen) App.IsFullScreen = true;
-        Begin();
+        CreateBootScene();
         return true;
     }
 
-    internal static void Begin()
+    internal static void CreateBootScene()
     {
         LTLocalization.Init();
         Node first = new("Boot", App.Root);

@@ -36,7 +36,7 @@ static class GameCopy
 
     /// <summary>Invalidates a copy with damaged files, for example after a power cut, so that the next start replaces
     /// it.</summary>
-    internal static bool DropDamaged()
+    internal static bool InvalidateIfDamaged()
     {
         lock (gate) return IsCurrent() && !IsCurrent(true) && GameFolders.Try(() => File.Delete(MarkerFile)) == null;
     }
@@ -108,7 +108,7 @@ static class GameCopy
         if (File.Exists(list))
             foreach (string old in PackageList.Parse(File.ReadAllBytes(list)).Names.Except(newList.Names))
                 File.Delete(Path.Combine(GameFolders.Data, old));
-        AtomicFile.Write(list, newList.Text);
+        AtomicFile.Write(list, newList.SignedBytes);
         AtomicFile.Write(MarkerFile, Marker(PackagedList));
         // Also removes files of older updates that were never completed.
         GameFolders.Try(() => Directory.Delete(FileDownload.Folder, true));

@@ -114,7 +114,7 @@ public sealed class GameManager : Manager
         Log.Written -= CheckCopy;
         Task.Run(() =>
         {
-            if (GameCopy.DropDamaged()) App.Post(() =>
+            if (GameCopy.InvalidateIfDamaged()) App.Post(() =>
             {
                 // The user may have quit meanwhile.
                 if (this.Alive() != null && GameSettings.Instance.MatchTag != GameFlowState.Gameing)

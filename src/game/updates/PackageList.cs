@@ -42,12 +42,12 @@ sealed class PackageList
     public IReadOnlyList<PackageFile> Files => files;
     public IEnumerable<string> Names => files.Select(static file => file.Name);
     /// <summary>The exact bytes that were signed.</summary>
-    public byte[] Text { get; private init; } = [];
+    public byte[] SignedBytes { get; private init; } = [];
 
     /// <summary>Throws an exception if the list is damaged, or if a name would lead out of the folder.</summary>
     public static PackageList Parse(byte[] text)
     {
-        PackageList list = new() { Text = text };
+        PackageList list = new() { SignedBytes = text };
         HashSet<string> names = new(StringComparer.OrdinalIgnoreCase);
         const StringSplitOptions splitOptions = StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
         foreach (string line in Encoding.UTF8.GetString(text).Split('\n', splitOptions))
@@ -84,8 +84,8 @@ sealed class PackageList
     public static async Task<PackageList> Download(string from, string version, bool isProgram)
     {
         string stamp = "?v=" + GameManager.TimeStamp();
-        Task<byte[]> text = ServerWeb.Bytes(from + Name + stamp),
-            signature = ServerWeb.Bytes(from + SignatureName + stamp);
+        Task<byte[]> text = ServerWeb.DownloadBytes(from + Name + stamp),
+            signature = ServerWeb.DownloadBytes(from + SignatureName + stamp);
         await Task.WhenAll(text, signature).ConfigureAwait(false);
         if (!IsSigned(await text, await signature, ReleaseKey))
             throw new InvalidDataException("it is not signed by the developers of the game");

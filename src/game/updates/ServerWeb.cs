@@ -6,7 +6,7 @@ namespace LuaFramework;
 /// certificate authority is needed.</summary>
 static class ServerWeb
 {
-    static readonly ConcurrentDictionary<string, string> keys = [];
+    static readonly ConcurrentDictionary<string, string> publicKeysByHost = [];
     static readonly HttpClient client = new(new HttpClientHandler
     {
         // No redirects to other servers, and no system credentials of the user.
@@ -15,11 +15,11 @@ static class ServerWeb
         {
             string host = request.RequestUri!.Host;
             if (faults == System.Net.Security.SslPolicyErrors.None) return true;
-            string known = keys.GetValueOrDefault(host, "");
+            string known = publicKeysByHost.GetValueOrDefault(host, "");
             // If the server's key has changed, the user is asked about it when signing in.
             if (ServerTrust.HasDifferentKey(known, certificate)) return false;
             bool taken = ServerTrust.Accepts(host, known, certificate, out string key);
-            if (taken) keys[host] = key;
+            if (taken) publicKeysByHost[host] = key;
             return taken;
         },
     })
@@ -30,20 +30,20 @@ static class ServerWeb
     };
 
     /// <summary>Downloads a file. Call on the main thread, since the known keys are in the settings.</summary>
-    public static Task<byte[]> Bytes(string address)
+    public static Task<byte[]> DownloadBytes(string address)
     {
         LoadKey(address);
         return client.GetByteArrayAsync(address);
     }
 
-    public static Task<string> Text(string address, CancellationToken end = default)
+    public static Task<string> DownloadText(string address, CancellationToken end = default)
     {
         LoadKey(address);
         return client.GetStringAsync(address, end);
     }
 
     /// <summary>The user agreement (0) or the privacy notice (1), in the user's language.</summary>
-    public static async Task<string> Agreement(int which)
+    public static async Task<string> DownloadAgreement(int which)
     {
         string? text = await GetLatest(which == 0 ? "rules" : "privacy", AppConst.UserAgreementUrl[which]);
         return LTLocalization.Half(Truncate(text ?? "").Trim());
@@ -56,7 +56,7 @@ static class ServerWeb
     /// <summary>Downloads a text. If the server does not respond, returns the last version of it, or null if there is
     /// none.</summary>
     public static Task<string?> GetLatest(string kind, string address) =>
-        CacheDirectoryUtil.Last(kind, Util.md5(address), Text(address));
+        CacheDirectoryUtil.GetResponseOrCached(kind, Util.md5(address), DownloadText(address));
 
     /// <summary>Thread-safe.</summary>
     public static Task<HttpResponseMessage> Send(HttpRequestMessage request, CancellationToken end) =>
@@ -65,6 +65,6 @@ static class ServerWeb
     static void LoadKey(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri)) return;
-        if (ServerTrust.KeyOf(uri.Host) is { Length: > 0 } key) keys[uri.Host] = key;
+        if (ServerTrust.GetKnownKey(uri.Host) is { Length: > 0 } key) publicKeysByHost[uri.Host] = key;
     }
 }

@@ -69,7 +69,7 @@ public sealed class VersionManager : Manager
         foreach (string server in AppConst.WebUrls)
         {
             Server = server;
-            Task<string?> response = Download($"{server}{BigVersion}/{fileDirectory}?v={GameManager.TimeStamp()}");
+            Task<string?> response = TryDownloadText($"{server}{BigVersion}/{fileDirectory}?v={GameManager.TimeStamp()}");
             yield return response;
             remote = response.Result?.Trim();
             // A friend's server may be closed, which does not close the game: try the next one.
@@ -95,10 +95,10 @@ public sealed class VersionManager : Manager
 
     static bool IsClosed(string version) => version is "0" or "0.0" or "0.0.0";
 
-    static async Task<string?> Download(string address)
+    static async Task<string?> TryDownloadText(string address)
     {
         using CancellationTokenSource silence = new(timeout);
-        try { return await ServerWeb.Text(address, silence.Token); }
+        try { return await ServerWeb.DownloadText(address, silence.Token); }
         catch (Exception fault) when (fault is HttpRequestException or OperationCanceledException or InvalidOperationException)
         {
             Log.Info($"{address} does not respond: {fault.Message}");

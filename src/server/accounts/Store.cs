@@ -260,10 +260,10 @@ public sealed partial class Store : IDisposable
         lock (gate) return HasRequested(account, other) && HasRequested(other, account);
     }
 
-    public List<Account> Friends(int account) => ReadFriends(account, "IN");
+    public List<Account> GetFriends(int account) => ReadFriends(account, "IN");
 
     /// <summary>Returns the players whose friend requests are not answered yet.</summary>
-    public List<Account> FriendRequests(int account) => ReadFriends(account, "NOT IN");
+    public List<Account> GetFriendRequests(int account) => ReadFriends(account, "NOT IN");
 
     List<Account> ReadFriends(int account, string membership)
     {

@@ -30,7 +30,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
     /// from there. This prevents amplification attacks.</summary>
     int unverifiedBudget;
     /// <summary>The address of this computer that the client has connected to.</summary>
-    SourceAddress? localAddress;
+    LocalAddress? localAddress;
     long offeredAt;
 
     /// <summary>Number in the client's datagrams that says to which match and client they belong. 0: none.</summary>
@@ -48,7 +48,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         unverifiedBudget = 0;
         localAddress = client.Connection?.LocalAddress;
         offeredAt = MatchRelay.Now;
-        Conversation = relay.Open(match, client);
+        Conversation = relay.OpenConversation(match, client);
         token = (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue);
         byte[] host = Encoding.UTF8.GetBytes(client.Player.Host),
             key = client.Connection is { HasTls: true } ? DatagramSeal.NewKey() : [];
@@ -65,7 +65,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
 
     public void Close()
     {
-        relay.Close(Conversation);
+        relay.CloseConversation(Conversation);
         Conversation = 0;
         kcp = null;
         IsChosen = IsStreaming = false;
@@ -156,7 +156,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         if (address?.Equals(from) == true) return;
         address = new(from.Family, from.Size);
         from.Buffer.Span[..from.Size].CopyTo(address.Buffer.Span);
-        session.Move();
+        session.OnPeerMoved();
     }
 
     /// <summary>Returns the next message that has arrived over UDP, in order. Returns false if there is none.</summary>

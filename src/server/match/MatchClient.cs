@@ -30,7 +30,7 @@ sealed class MatchClient
     public long? DisconnectedAt { get; set; }
 
     /// <summary>Loading progress in percent. 100: ready for the kick-off.</summary>
-    public int Mark { get; set; }
+    public int LoadingPercent { get; set; }
     /// <summary>Checksum of the match that the client has loaded.</summary>
     public string Checksum { get; set; } = "";
     /// <summary>Whether the client has loaded a match that was already running, and so gets the whole record first.</summary>

@@ -35,7 +35,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array
             || goals.GetArrayLength() != 2)
             throw new InvalidDataException("A result must have two numbers.");
-        if (match.Stream.Count * MatchStream.BatchDuration < relay.Options.MinMatchDuration * 1000)
+        if (match.Stream.EntryCount * MatchStream.BatchDuration < relay.Options.MinMatchDuration * 1000)
             throw new InvalidDataException("The result came too early.");
         if (!HasResult) resultSince = MatchRelay.Now;
         client.Goals = [Number(goals[0]), Number(goals[1])];
@@ -107,7 +107,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
             lock (gate)
             {
                 IsJudged = false;
-                if (!IsOver && !relay.IsOver) then(verdict, reporters);
+                if (!IsOver && !relay.IsStopping) then(verdict, reporters);
             }
         }));
 

@@ -46,15 +46,15 @@ sealed class MatchRelay : IDisposable
     }
 
     public int Port { get; }
-    public bool IsOver => isStopping;
+    public bool IsStopping => isStopping;
     public ServerOptions Options => options;
     public Store Store { get; set; } = null!;
     public required OperatorLog Log { get; init; }
     public DisputeQueue Disputes { get; }
-    public Action<RunningMatch>? Ended { get; set; }
+    public Action<RunningMatch>? MatchEnded { get; set; }
     /// <summary>Whether no new matches can begin. Running ones continue to their end.</summary>
     public bool RefusesMatches { get; set; }
-    public int Count
+    public int MatchCount
     {
         get { lock (matches) return matches.Count; }
     }
@@ -111,18 +111,18 @@ sealed class MatchRelay : IDisposable
     }
 
     /// <summary>Opens a conversation, and returns its number. All datagrams with this number belong to this client.</summary>
-    public uint Open(RunningMatch match, MatchClient client)
+    public uint OpenConversation(RunningMatch match, MatchClient client)
     {
         uint conversation = (uint)Interlocked.Increment(ref lastConversation) << 16 | conversationTag;
         conversations[conversation] = (match, client);
         return conversation;
     }
 
-    public void Close(uint conversation) => conversations.TryRemove(conversation, out _);
+    public void CloseConversation(uint conversation) => conversations.TryRemove(conversation, out _);
 
     /// <summary>Sends a datagram. Errors are ignored, as KCP sends it again. `from`: the address of this computer to use; `null`:
     /// any.</summary>
-    public void Send(ReadOnlySpan<byte> datagram, SocketAddress to, SourceAddress? from)
+    public void Send(ReadOnlySpan<byte> datagram, SocketAddress to, LocalAddress? from)
     {
         try
         {
@@ -190,7 +190,7 @@ sealed class MatchRelay : IDisposable
                 lock (matches) matches.Remove(match);
                 foreach (MatchClient client in match.Clients) client.Transport.Close();
                 // Event handlers may wait for the disk; other matches must not.
-                Task.Run(() => Ended?.Invoke(match));
+                Task.Run(() => MatchEnded?.Invoke(match));
             }
             ended.Clear();
             // Batches may be a millisecond late: waiting for the exact time would take half a processor core.

@@ -18,7 +18,7 @@ sealed class MatchStream(MatchClient[] clients)
     byte[] record = new byte[EntrySize * 1024];
 
     /// <summary>Number of entries in the record.</summary>
-    public int Count { get; private set; }
+    public int EntryCount { get; private set; }
 
     /// <summary>Adds a batch with the input of both players since the last one.</summary>
     public void AddInput()
@@ -48,7 +48,7 @@ sealed class MatchStream(MatchClient[] clients)
     {
         // No client can be further than this: it can only predict a few inputs.
         int step = Math.Min(Math.Max(clients[0].Input.Step, clients[1].Input.Step),
-            (Count + MaxPredictedInputs) * StepsPerInput);
+            (EntryCount + MaxPredictedInputs) * StepsPerInput);
         // Late enough that neither client has played that far.
         int time = step * StepDuration + 1000;
         content["side"] = client.Side;
@@ -60,8 +60,8 @@ sealed class MatchStream(MatchClient[] clients)
 
     void Add(ReadOnlySpan<byte> message, ReadOnlySpan<byte> entry)
     {
-        if ((Count + 1) * EntrySize > record.Length) Array.Resize(ref record, record.Length * 2);
-        entry.CopyTo(record.AsSpan(Count++ * EntrySize));
+        if ((EntryCount + 1) * EntrySize > record.Length) Array.Resize(ref record, record.Length * 2);
+        entry.CopyTo(record.AsSpan(EntryCount++ * EntrySize));
         foreach (MatchClient client in clients) client.Transport.Send(message);
     }
 
@@ -72,21 +72,22 @@ sealed class MatchStream(MatchClient[] clients)
         int from = 0;
         do
         {
-            int count = Math.Min(maxEntries, Count - from);
+            int count = Math.Min(maxEntries, EntryCount - from);
             byte[] content = new byte[4 + count * EntrySize];
-            BinaryPrimitives.WriteInt32LittleEndian(content, Count);
+            BinaryPrimitives.WriteInt32LittleEndian(content, EntryCount);
             record.AsSpan(from * EntrySize, count * EntrySize).CopyTo(content.AsSpan(4));
             yield return ServerMessage.Of(MessageId.Record, content);
             from += count;
         }
-        while (from < Count);
+        while (from < EntryCount);
     }
 
     /// <summary>Returns the record in a compressed form, for `Restore`.</summary>
     public byte[] Pack()
     {
         MemoryStream packed = new();
-        using (DeflateStream compressor = new(packed, CompressionLevel.Fastest)) compressor.Write(record, 0, Count * EntrySize);
+        using (DeflateStream compressor = new(packed, CompressionLevel.Fastest))
+            compressor.Write(record, 0, EntryCount * EntrySize);
         return packed.ToArray();
     }
 
@@ -96,6 +97,6 @@ sealed class MatchStream(MatchClient[] clients)
         MemoryStream content = new();
         decompressor.CopyTo(content);
         record = content.ToArray();
-        Count = record.Length / EntrySize;
+        EntryCount = record.Length / EntrySize;
     }
 }

@@ -169,7 +169,7 @@ sealed class RunningMatch
     void SendMatch(MatchClient client, bool isReconnect)
     {
         MatchClient other = Other(client);
-        client.Mark = 0;
+        client.LoadingPercent = 0;
         client.IsReconnecting = isReconnect;
         client.Input.HasBegun = false;
         client.Connection?.Send(MessageId.Match, new()
@@ -184,12 +184,12 @@ sealed class RunningMatch
     void OnLoading(MatchClient client, JsonElement json)
     {
         MatchClient other = Other(client);
-        client.Mark = json.Int("mark", 0, 100);
-        other.Connection?.Send(MessageId.Loading, new() { ["mark"] = client.Mark });
-        if (client.Mark < 100) return;
+        client.LoadingPercent = json.Int("mark", 0, 100);
+        other.Connection?.Send(MessageId.Loading, new() { ["mark"] = client.LoadingPercent });
+        if (client.LoadingPercent < 100) return;
         client.Checksum = json.Text("sum", 64);
         if (phase != Phase.Loading) client.Connection?.Send(MessageId.KickOff, []);
-        else if (other.Mark < 100) SendRivalState(client);
+        else if (other.LoadingPercent < 100) SendRivalState(client);
         else if (client.Checksum != other.Checksum) outcome.CallOff("version");
         else
         {
@@ -218,7 +218,7 @@ sealed class RunningMatch
             if (client.Connection != null) return;
             client.Transport.Close();
             // The client has to load the match again, and the kick-off waits for that.
-            client.Mark = 0;
+            client.LoadingPercent = 0;
             client.DisconnectedAt = MatchRelay.Now;
             SendRivalState(Other(client));
         }
@@ -239,7 +239,7 @@ sealed class RunningMatch
     /// for them.</summary>
     void SendRivalState(MatchClient client)
     {
-        if (phase != Phase.Loading || client.Mark < 100) return;
+        if (phase != Phase.Loading || client.LoadingPercent < 100) return;
         bool isConnected = Other(client).Connection != null;
         double secondsLeft = relay.Options.LoadTimeout - (MatchRelay.Now - startTime) / 1000;
         if (!isConnected) secondsLeft = Math.Min(secondsLeft, relay.Options.ReconnectTimeout);
@@ -309,7 +309,8 @@ sealed class RunningMatch
         foreach (MatchClient client in Clients)
         {
             client.Transport.CheckTimeout();
-            if (client.Mark < 100 || client.Connection == null || !client.Transport.IsChosen || client.Transport.IsStreaming)
+            if (client.LoadingPercent < 100 || client.Connection == null
+                || !client.Transport.IsChosen || client.Transport.IsStreaming)
                 continue;
             client.Transport.StartStream();
             if (!client.IsReconnecting) continue;

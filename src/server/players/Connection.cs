@@ -58,7 +58,7 @@ sealed class Connection
     public ushort LastReceived { get; private set; }
     public ClientNetwork Network { get; }
     /// <summary>The address of this computer that the client has connected to.</summary>
-    public SourceAddress? LocalAddress { get; }
+    public LocalAddress? LocalAddress { get; }
 
     /// <summary>`null`: not signed in.</summary>
     public Player? Player
@@ -135,7 +135,7 @@ sealed class Connection
             // Whatever happened, only this connection ends.
             if (!IsClientError(fault)) options.Log($"Error on a connection: {fault}");
             else if (fault is InvalidDataException or JsonException or FormatException or CryptographicException)
-                log.Refuse(Network, $"{Player?.Account.Code} {fault.Message}".Trim());
+                log.ReportRefusal(Network, $"{Player?.Account.Code} {fault.Message}".Trim());
         }
         outgoing.Writer.TryComplete();
         // The client can still read the last messages, but only for a limited time.

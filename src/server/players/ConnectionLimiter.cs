@@ -59,13 +59,14 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
     Slot? TryAdmit(ClientNetwork network)
     {
         string reason = "too many new connections.";
-        if (newConnections.Take(network))
+        if (newConnections.TryTake(network))
         {
             lock (gate)
             {
                 if (!networks.TryGetValue(network, out NetworkCounts? own)) networks[network] = own = new();
-                if (own.Connections >= options.ConnectionsPerNetwork) reason = $"it already has {own.Connections} connections.";
-                else if (count >= options.Connections && !MakeRoom()) reason = "all connections are in use.";
+                if (own.Connections >= options.MaxConnectionsPerNetwork)
+                    reason = $"it already has {own.Connections} connections.";
+                else if (count >= options.MaxConnections && !MakeRoom()) reason = "all connections are in use.";
                 else
                 {
                     count++;
@@ -78,7 +79,7 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
                 if (own.Connections == 0) networks.Remove(network);
             }
         }
-        log.Refuse(network, reason);
+        log.ReportRefusal(network, reason);
         return null;
     }
 

@@ -17,7 +17,7 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
     public void Add(Player player, JsonElement json)
     {
         Account? friend = json.TryGetProperty("user", out _)
-            ? store.FriendRequests(player.Id).Find(account => account.Id == json.Int("user", 1, int.MaxValue))
+            ? store.GetFriendRequests(player.Id).Find(account => account.Id == json.Int("user", 1, int.MaxValue))
             : store.FindByCode(json.Text("code", 12));
         bool isRequested = friend != null && store.HasRequested(friend.Id, player.Id);
         bool refused = friend != null && !isRequested && store.HasDeclined(friend.Id, player.Id);
@@ -32,13 +32,13 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
         if (found) UpdateBoth(player, friend!.Id);
 
         // All friends of a player have to fit into one message.
-        bool CanAddFriend(int account) => store.Friends(account).Count < maxFriends;
+        bool CanAddFriend(int account) => store.GetFriends(account).Count < maxFriends;
 
         // Only a few requests can wait for an answer. Older accounts can replace the newest one, so that new accounts cannot fill
         // the list.
         bool CanRequest(int friend)
         {
-            List<Account> requests = store.FriendRequests(friend);
+            List<Account> requests = store.GetFriendRequests(friend);
             if (requests.Count < maxRequests || requests.Exists(account => account.Id == player.Id)) return true;
             int newest = requests.Max(account => account.Id);
             if (newest < player.Id) return false;
@@ -66,7 +66,7 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
     /// `players`.</summary>
     public void UpdateFriendsOf(Player player)
     {
-        foreach (Account friend in store.Friends(player.Id))
+        foreach (Account friend in store.GetFriends(player.Id))
             if (players.TryGetValue(friend.Id, out Player? other)) Update(other);
     }
 
@@ -102,14 +102,14 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
     {
         // Keeps the time of a scheduled update. Otherwise each request for the list would schedule another one.
         player.FriendListTime = Math.Max(player.FriendListTime, Now);
-        List<Account> friends = store.Friends(player.Id);
+        List<Account> friends = store.GetFriends(player.Id);
         player.Connection?.Send(MessageId.Friends, new()
         {
             ["code"] = player.Account.Code,
             ["friends"] = new JsonArray([.. friends.Select(friend => ToJson(friend,
                 players.TryGetValue(friend.Id, out Player? online) && online.IsOnline))]),
             // Only as many requests as there is room for: with more the message would be too long.
-            ["asks"] = new JsonArray([.. store.FriendRequests(player.Id).Take(maxFriends - friends.Count)
+            ["asks"] = new JsonArray([.. store.GetFriendRequests(player.Id).Take(maxFriends - friends.Count)
                 .Select(account => ToJson(account, false))]),
         });
 

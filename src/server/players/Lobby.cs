@@ -136,7 +136,7 @@ sealed class Lobby
     void Enter(Connection from, JsonElement json)
     {
         string host = json.Text("host", 255);
-        Ticket ticket = tickets.Take(json.Text("ticket", 32));
+        SignInTicket ticket = tickets.Take(json.Text("ticket", 32));
         Connection? previous;
         Player player;
         lock (players)
@@ -185,9 +185,9 @@ sealed class Lobby
     bool HasRoom(int id, ClientNetwork network, out Player? evicted)
     {
         evicted = null;
-        if (players.Count < options.Players) return true;
+        if (players.Count < options.MaxPlayers) return true;
         Player[] online = [.. players.Values.Where(player => player.IsOnline && player.Id != id)];
-        if (online.Length < options.Players) return true;
+        if (online.Length < options.MaxPlayers) return true;
         Dictionary<ClientNetwork, int> playersPerNetwork = online.CountBy(player => player.Network).ToDictionary();
         evicted = online.MaxBy(player => (playersPerNetwork[player.Network], player.IsFree, player.Id))!;
         return (playersPerNetwork[evicted.Network], evicted.Id)

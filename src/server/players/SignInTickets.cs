@@ -7,7 +7,7 @@ namespace Server;
 
 /// <summary>Allows a player to sign in. `Key`: for the messages of the next connection. `ContentHash`: checksum of the game's
 /// files.</summary>
-sealed record Ticket(Account Account, ClientNetwork Network, string Key, string ContentHash, long Expires);
+sealed record SignInTicket(Account Account, ClientNetwork Network, string Key, string ContentHash, long Expires);
 
 /// <summary>The first step of signing in: a game proves which account it has, and gets a ticket for its next connection. Creates
 /// accounts for new players.</summary>
@@ -16,7 +16,7 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
     /// <summary>Time in ms until a ticket expires.</summary>
     const int lifetime = 60000;
 
-    readonly Dictionary<string, Ticket> tickets = [];
+    readonly Dictionary<string, SignInTicket> tickets = [];
     /// <summary>Limits for new accounts, per client network and in total. If an attack uses up the total, each provider still
     /// gets a few: the attackers can only come from some of them.</summary>
     readonly RateLimiter accountsPerNetwork = new(options.NewAccountsPerHour, 60),
@@ -38,7 +38,7 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
         {
             string content = options.GetContentHash();
             bool hasSameContent = content == "" || json.Text("content", 100) == content;
-            answer = hasSameContent ? Give(json, from.Network, content) : new() { ["error"] = "version" };
+            answer = hasSameContent ? CreateAnswer(json, from.Network, content) : new() { ["error"] = "version" };
         }
         // A new account needs disk space.
         catch (DbException fault)
@@ -46,12 +46,12 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
             log.Warn(from.Network, $"A new account could not be created: {fault.Message}");
             answer = new() { ["error"] = "disk" };
         }
-        if (answer.TryGetPropertyValue("error", out JsonNode? error)) log.Refuse(from.Network, reasons[$"{error}"]);
+        if (answer.TryGetPropertyValue("error", out JsonNode? error)) log.ReportRefusal(from.Network, reasons[$"{error}"]);
         from.Send(MessageId.Ticket, answer);
         from.CloseAfterSending();
     }
 
-    JsonObject Give(JsonElement json, ClientNetwork network, string content)
+    JsonObject CreateAnswer(JsonElement json, ClientNetwork network, string content)
     {
         byte[] secret = Convert.FromHexString(json.Text("secret", 64));
         if (secret.Length != 32) throw new InvalidDataException("The secret is invalid.");
@@ -64,7 +64,7 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
             foreach (var (other, ticket) in tickets)
                 if (ticket.Expires < Now) tickets.Remove(other);
             // The network with the most open tickets loses one.
-            if (tickets.Count >= options.Tickets)
+            if (tickets.Count >= options.MaxTickets)
             {
                 ClientNetwork largest = tickets.Values.CountBy(ticket => ticket.Network).MaxBy(count => count.Value).Key;
                 tickets.Remove(tickets.Where(entry => entry.Value.Network == largest).MinBy(entry => entry.Value.Expires).Key);
@@ -77,15 +77,15 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
         };
 
         bool CanCreateAccount() =>
-            accountsPerNetwork.Take(network)
-            && (accountsInTotal.Take(default) || accountsPerProvider.Take(network.Provider));
+            accountsPerNetwork.TryTake(network)
+            && (accountsInTotal.TryTake(default) || accountsPerProvider.TryTake(network.Provider));
     }
 
     /// <summary>Returns a ticket, which can only be used once. Throws if it does not exist or has expired.</summary>
-    public Ticket Take(string name)
+    public SignInTicket Take(string name)
     {
         lock (tickets)
-            return tickets.Remove(name, out Ticket? ticket) && ticket.Expires >= Now
+            return tickets.Remove(name, out SignInTicket? ticket) && ticket.Expires >= Now
                 ? ticket : throw new InvalidDataException("The ticket is not valid.");
     }
 }

@@ -116,7 +116,8 @@ public sealed class KcpSession
     }
 
     /// <summary>Call when the peer has a new address: it is not verified yet.</summary>
-    public void Move() => (timestampOffset, IsPeerVerified) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
+    public void OnPeerMoved() =>
+        (timestampOffset, IsPeerVerified) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
 
     // Messages in and out
 

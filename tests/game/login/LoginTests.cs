@@ -169,6 +169,6 @@ public sealed class LoginTests : IDisposable
         const string text = "hello } {<name>A</name><content>x</content>} {<name>no content</name>} "
             + "{<content> y\n</content><title>T</title><name>B</name>} {</name>C<name>} "
             + "{<name>D</name><content>in English\n\n----\n\n中文</content>} {<name>cut off";
-        Assert.Equal([new("A", "", "x"), new("B", "T", " y\n"), new("D", "", "in English")], NoticePanelView.Read(text));
+        Assert.Equal([new("A", "", "x"), new("B", "T", " y\n"), new("D", "", "in English")], NoticePanelView.ParseNotices(text));
     }
 }

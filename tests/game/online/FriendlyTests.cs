@@ -34,7 +34,7 @@ public sealed class FriendlyTests : CleanInstallTest
     {
         App.Start(false);
         GameSettings.Instance.SetAgreenmentState(true);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         SignIn();
         NoticePanelView.Instance?.CloseView();
@@ -136,7 +136,7 @@ public sealed class FriendlyTests : CleanInstallTest
             WaitUntil(() => App.Root.All<Text>().Any(text => text.Value == lost), "The loss of the match was not reported.", 5);
             Assert.Empty(errors);
         }
-        finally { OwnServer.Stop(); }
+        finally { LocalServer.Stop(); }
     }
 
     /// <summary>Regression: the match loaded before the user's club, and the game reported missing files.</summary>
@@ -148,7 +148,7 @@ public sealed class FriendlyTests : CleanInstallTest
         WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         App.Stop();
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         SignIn();
         WaitUntil(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
@@ -167,7 +167,7 @@ public sealed class FriendlyTests : CleanInstallTest
         App.Stop();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         WaitUntil(() =>
         {

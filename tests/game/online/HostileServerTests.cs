@@ -35,7 +35,7 @@ public sealed class HostileServerTests : CleanInstallTest
     void ReachFirstMatch()
     {
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         PressEnterUntil("NewClub");
         PressEnterUntil("Episode");
         PressEnterUntil(() => Launch.Instance is { IsPlaying: true }, "The first match did not start.");
@@ -201,7 +201,7 @@ public sealed class HostileServerTests : CleanInstallTest
         foreach (string file in Directory.EnumerateFiles(folder, "server.db*")) File.Delete(file);
         await StartServer();
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         PressEnterUntil("NewClub");
         PressEnterUntil("Episode");
         Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(ClubFile)!).Select(File.ReadAllText));
@@ -225,13 +225,13 @@ public sealed class HostileServerTests : CleanInstallTest
             // The address has the form that "./play server" prints. Regression: pressing "Play" before the server had ever
             // responded did nothing.
             Assert.True(ServerTrust.SelectServer($"{friend}#{there.KeyCode}"));
-            Assert.NotEmpty(ServerTrust.GetToken(ServerTrust.KeyOf(friend)));
+            Assert.NotEmpty(ServerTrust.GetToken(ServerTrust.GetKnownKey(friend)));
             ReachFirstMatch();
-            string key = ServerTrust.KeyOf(friend);
+            string key = ServerTrust.GetKnownKey(friend);
             Assert.NotEmpty(key);
             there = Replace(there, options with { Port = there.Port, DataFile = Path.Combine(folder, "stranger.db") });
             for (long end = Environment.TickCount64 + 10000; Environment.TickCount64 < end;) Tick();
-            Assert.Equal(key, ServerTrust.KeyOf(friend));
+            Assert.Equal(key, ServerTrust.GetKnownKey(friend));
 
             // At the next sign-in, the game asks the user. Enter alone declines.
             MainManager.Instance.ReLogin();
@@ -240,13 +240,13 @@ public sealed class HostileServerTests : CleanInstallTest
             {
                 PressEnterUntil(() => App.Root.All<Text>().Any(text => text.Value == question && text.Node.ActiveInTree),
                     "The game did not ask.");
-                Assert.Equal(key, ServerTrust.KeyOf(friend));
+                Assert.Equal(key, ServerTrust.GetKnownKey(friend));
                 if (i == 0) continue;
                 WaitUntilRead();
                 CmWaitView.Instance!.UIPanel!.Node.Require<Widget>("n7/btn_2").Click();
             }
-            WaitUntil(() => ServerTrust.KeyOf(friend) != key, "The new key was not saved.");
-            Assert.Equal(there.KeyCode, ServerFingerprint.GetCode(ServerTrust.KeyOf(friend)));
+            WaitUntil(() => ServerTrust.GetKnownKey(friend) != key, "The new key was not saved.");
+            Assert.Equal(there.KeyCode, ServerFingerprint.GetCode(ServerTrust.GetKnownKey(friend)));
         }
         finally
         {

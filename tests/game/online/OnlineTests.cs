@@ -20,7 +20,7 @@ public sealed class OnlineTests : IAsyncLifetime
 
     public async ValueTask InitializeAsync() => server = (await GameServer.Start(new()
     {
-        Port = 0, DataFile = Path.Combine(folder, "data.db"), MatchDefine = oneMinuteMatch, ConnectionsPerNetwork = 100,
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), MatchDefine = oneMinuteMatch, MaxConnectionsPerNetwork = 100,
         // On a busy machine, the first datagram can take long.
         UdpTimeout = 20,
         Log = text => { lock (log) log.Add(text); },
@@ -126,7 +126,7 @@ public sealed class OnlineTests : IAsyncLifetime
         bool Accepts(string known) => ServerTrust.Accepts("changed.example", known, certificate, out _);
 
         Assert.Equal((true, false), (Accepts(""), ServerTrust.HasChanged()));
-        Assert.Equal((true, false), (Accepts(ServerTrust.KeyOf(certificate)), ServerTrust.HasChanged()));
+        Assert.Equal((true, false), (Accepts(ServerTrust.GetKey(certificate)), ServerTrust.HasChanged()));
         // However often the game tries: only the user can accept the new key.
         for (int i = 0; i < 3; i++) Assert.Equal((false, true), (Accepts("AA"), ServerTrust.HasChanged()));
         string letters = ServerTrust.GetRejectedCode("changed.example");

@@ -58,7 +58,7 @@ public sealed class JourneyTests : CleanInstallTest
     {
         await StartServer();
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         PressEnterUntil("NewClub");
         // The first episode of the story, and the first match after it.
         PressEnterUntil("Episode");
@@ -157,7 +157,7 @@ public sealed class JourneyTests : CleanInstallTest
     {
         await StartServer();
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         PressEnterUntil("NewClub");
         Util.CallMethod("ClubStorage", "Save");
         GameSDKManager account = AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!;
@@ -194,7 +194,7 @@ public sealed class JourneyTests : CleanInstallTest
     {
         await StartServer();
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
         // The copy of the game that was the server on this computer is closed. This one takes over, and its first connection is
@@ -220,7 +220,7 @@ public sealed class JourneyTests : CleanInstallTest
         finally
         {
             Input.Set("key:Enter", 0);
-            OwnServer.Stop();
+            LocalServer.Stop();
         }
     }
 
@@ -237,7 +237,7 @@ public sealed class JourneyTests : CleanInstallTest
             await StartServer();
             AppConst.UseServer("friend.invalid");
             App.Start(false);
-            StartCommand.Begin();
+            StartCommand.CreateBootScene();
             WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
             // Skip the opening video, and accept the rules.
             for (int i = 0; i < 10 && !IsAsked(); i++) Press("Enter");
@@ -277,7 +277,7 @@ public sealed class JourneyTests : CleanInstallTest
             await StartServer();
             AppConst.UseServer("friend.invalid");
             App.Start(false);
-            StartCommand.Begin();
+            StartCommand.CreateBootScene();
             PressEnterUntil("NewClub");
             Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Connection", "IsOnline")![0], MainManager.Instance.IP));
             isAway = true;
@@ -302,7 +302,7 @@ public sealed class JourneyTests : CleanInstallTest
         silent.Start();
         AppConst.LoginServerPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
         PressEnterUntil("NewClub");
     }
 

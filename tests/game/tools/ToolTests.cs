@@ -305,10 +305,10 @@ public sealed class ToolTests : HeadlessGameTest
         const string first = "<name>A</name><content>do ", second = "not ", third = "pay</content>";
         string sum = Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(first + second + third)));
         string news = Signed(Write(first), Write(second), Write(third + sum));
-        Assert.Equal([new("A", "", "do not pay", true)], NoticePanelView.Read(news, decoder));
-        Assert.Empty(NoticePanelView.Read(news));
+        Assert.Equal([new("A", "", "do not pay", true)], NoticePanelView.ParseNotices(news, decoder));
+        Assert.Empty(NoticePanelView.ParseNotices(news));
         // Leaving out parts of their news is detected, too.
-        Assert.Empty(NoticePanelView.Read(Signed(Write(first), Write(third + sum)), decoder));
+        Assert.Empty(NoticePanelView.ParseNotices(Signed(Write(first), Write(third + sum)), decoder));
 
         static string Signed(params byte[][] blocks) =>
             $"{{<signed>{Convert.ToBase64String([.. blocks.SelectMany(block => block)])}</signed>}}";

@@ -31,7 +31,7 @@ public sealed partial class StartTests : CleanInstallTest
     static void StartGame()
     {
         App.Start(false);
-        StartCommand.Begin();
+        StartCommand.CreateBootScene();
     }
 
     void WaitForLogin()
@@ -393,7 +393,7 @@ public sealed partial class StartTests : CleanInstallTest
         Directory.CreateDirectory(Www);
         using (FileStream endless = File.Create(Path.Combine(Www, "endless.txt"))) endless.SetLength(200 << 20);
         await Assert.ThrowsAsync<HttpRequestException>(
-            () => ServerWeb.Text($"http://127.0.0.1:{AppConst.LoginServerPort}/endless.txt"));
+            () => ServerWeb.DownloadText($"http://127.0.0.1:{AppConst.LoginServerPort}/endless.txt"));
     }
 
     [Theory]
@@ -456,13 +456,13 @@ public sealed partial class StartTests : CleanInstallTest
     public async Task ASecondWindowBecomesTheServerWhenTheFirstIsClosed()
     {
         await StartServer();
-        await OwnServer.Start();
-        Assert.False(OwnServer.IsRunning);
+        await LocalServer.Start();
+        Assert.False(LocalServer.IsRunning);
         await server!.DisposeAsync();
         server = null;
-        OwnServer.TakeOver();
-        WaitUntil(() => OwnServer.IsRunning, "This copy did not take over the server.");
-        OwnServer.Stop();
+        LocalServer.TakeOver();
+        WaitUntil(() => LocalServer.IsRunning, "This copy did not take over the server.");
+        LocalServer.Stop();
     }
 
     /// <summary>Regression: if files were missing, the game no longer opened a window, and the next start did not repair

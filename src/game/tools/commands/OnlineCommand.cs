@@ -20,7 +20,7 @@ static class OnlineCommand
         GameServer server = GameServer.Start(new()
         {
             Port = 0, DataFile = file, MatchDefine = options.Define, MinMatchDuration = options.Define == 90 ? 30 : 240,
-            ConnectionsPerNetwork = 2000, NewConnectionsPerMinute = 10000, NewAccountsPerHour = 10000, Judge = judge.Judge,
+            MaxConnectionsPerNetwork = 2000, NewConnectionsPerMinute = 10000, NewAccountsPerHour = 10000, Judge = judge.Judge,
             MaxParallelJudgements = MatchJudge.MaxMatches, Log = Console.Error.WriteLine,
         }).Result!;
         int differences = 0;

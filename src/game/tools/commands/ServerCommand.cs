@@ -33,8 +33,8 @@ static class ServerCommand
         void End(PosixSignalContext signal)
         {
             signal.Cancel = true;
-            if (signalCount++ == 0 && server.Matches > 0)
-                Print($"Waiting for the end of all matches ({server.Matches}). Press Ctrl+C again to stop them now.");
+            if (signalCount++ == 0 && server.MatchCount > 0)
+                Print($"Waiting for the end of all matches ({server.MatchCount}). Press Ctrl+C again to stop them now.");
             if (signalCount > 1) stop.Set();
             else _ = server.FinishMatches().ContinueWith(_ => stop.Set());
         }
@@ -48,7 +48,7 @@ static class ServerCommand
             // Use the files of the latest update, as the game does.
             if (GameCopy.IsCurrent()) GameContent.UseFolder(GameFolders.Data);
             IPAddress all = Socket.OSSupportsIPv6 ? IPAddress.IPv6Any : IPAddress.Any;
-            GameServer? server = OwnServer.Start(all, Print, judge, records).GetAwaiter().GetResult();
+            GameServer? server = LocalServer.Start(all, Print, judge, records).GetAwaiter().GetResult();
             if (server == null)
                 Console.Error.WriteLine(
                     $"Port {ServerOptions.DefaultPort} is in use by a game or another server on this computer. Close it first.");
@@ -69,7 +69,7 @@ static class ServerCommand
         foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyCode}");
         Console.WriteLine("Friends elsewhere use the address of your router, which has to forward this port to this computer.");
         Console.WriteLine("The code after # identifies this server by its key, so that nobody can impersonate it.");
-        Console.WriteLine($"To send updates to players, put them into {OwnServer.Updates}");
+        Console.WriteLine($"To send updates to players, put them into {LocalServer.Updates}");
         if (records != null) Console.WriteLine($"Reports from players' games are saved to {records}");
         Console.WriteLine("Commands: \"who\" lists the players, \"out NAME\" bans one, \"in CODE\" lifts the ban.");
     }
@@ -99,7 +99,7 @@ static class ServerCommand
                 return [.. server.ConnectedPlayers.Select(player =>
                     $"{player.Code}  {player.Name}, from {player.Address}, since {player.OnlineSince:HH:mm}"
                     + (player.Opponent == null ? "" : $", playing {player.Opponent}")),
-                    $"Players: {server.ConnectedPlayers.Count}, matches: {server.Matches}."];
+                    $"Players: {server.ConnectedPlayers.Count}, matches: {server.MatchCount}."];
             case ["out", var who]:
                 return [server.Ban(who) is not { } gone ? $"There is no player called {who}, or more than one."
                     : $"{gone.Name} is banned. \"in {gone.Code}\" lifts the ban."];

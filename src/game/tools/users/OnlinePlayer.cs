@@ -150,10 +150,10 @@ sealed class OnlinePlayer : IDisposable
         }
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
         MatchSimulation simulation = OnlineMatch.CreateMatch(seed, json.Int("define", 1, int.MaxValue), Side,
-            OnlineMatch.HelpsIdle(Side, json.Bool("own"), json.Bool("auto")), sides, Teams != null);
+            OnlineMatch.GetHelpsIdle(Side, json.Bool("own"), json.Bool("auto")), sides, Teams != null);
         ChangeMatch?.Invoke(simulation);
         match = new OnlineMatch(Line, simulation, json.Bool("back"));
-        match.Loaded(100);
+        match.ReportLoading(100);
     }
 
     /// <summary>Handles messages, sends the input and advances the match. Call 30 times a second.</summary>
@@ -168,7 +168,7 @@ sealed class OnlinePlayer : IDisposable
             Return(bad);
         }
         if (match == null) return;
-        if (match.IsDue(30)) match.SendLocalInput(input);
+        if (match.IsInputDue(30)) match.SendLocalInput(input);
         match.Runner.Tick();
         // Without a screen, replays and time-outs can end at once.
         if (match.Match.IsPlayback()) match.EndReplay();

@@ -6,7 +6,7 @@ namespace LuaFramework;
 
 /// <summary>The server that runs in every game: it stores the user's club, and a second window on this computer can play against
 /// the first.</summary>
-static class OwnServer
+static class LocalServer
 {
     static GameServer? server;
 
@@ -29,10 +29,10 @@ static class OwnServer
         string version = VersionManager.FirstLine(Path.Combine(GameFolders.Packaged, PackageList.VersionName)) ?? "";
         return GameServer.Start(new()
         {
-            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.LoginServerPort, Www = web,
+            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.LoginServerPort, WebFolders = web,
             // If the data is damaged, start over: the user's club is also stored beside the game. Users who run a server for
             // friends decide for themselves.
-            OnDatabaseReset = log == null ? static () => App.Post(ServerTrust.ForgetOwnServerKey) : null,
+            OnDatabaseReset = log == null ? static () => App.Post(ServerTrust.ForgetLocalServerKey) : null,
             TelemetryFile = records, Log = log ?? Log.Info, LogActivity = log ?? (static _ => { }),
             Judge = judge == null ? null : judge.Judge, MaxParallelJudgements = MatchJudge.MaxMatches,
             GetContentHash = GetContentHash, MatchDefine = GameSettings.UsesOneMinuteMatches ? 90 : 1,

@@ -6,7 +6,7 @@ namespace Server;
 
 /// <summary>One of this computer's addresses, to send datagrams from. Clients ignore answers from any other address than the one
 /// they have contacted, but by default the system prefers its temporary address to the one that friends know.</summary>
-sealed class SourceAddress(IPAddress address)
+sealed class LocalAddress(IPAddress address)
 {
     // The layout of `msghdr` on Linux, for 32 and 64 bits.
     [StructLayout(LayoutKind.Sequential)]
