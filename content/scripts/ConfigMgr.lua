@@ -1,7 +1,7 @@
 -- Tables that only exist in scripts, for the C# code.
 local ConfigMgr = {}
 
--- The row with this ID, or nil.
+-- Returns the row with this ID, or nil.
 function ConfigMgr.GetLineForCS(id, name)
     return ConfigMgr.Table(name)[tonumber(id)]
 end
@@ -11,7 +11,7 @@ function ConfigMgr.GetValueForCS(id, field, name)
     return row and row[field]
 end
 
--- The characters of the story who are also players.
+-- Returns the characters of the story who are also players, by player ID.
 local function Players()
     local players = {}
     for _, person in ipairs(RPNPC) do
@@ -21,7 +21,7 @@ local function Players()
     return players
 end
 
--- There is only one nation, for all players.
+-- Returns a table by its name. There is only one nation, for all players.
 function ConfigMgr.Table(name)
     if name == "RPNPC" then return RPNPC end
     if name == "PlayerDiy" then return Players() end

@@ -1,4 +1,4 @@
--- Functions called by the C# code: the way from the menus into a match and back, and what happens around it.
+-- Functions that the C# code calls: on the way from the menus into a match and back, and for panels, story and guides.
 local Game = {}
 
 -- The packages of the panels shown after full time.
@@ -25,7 +25,7 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 
 -- The menus
 
--- 1 if an episode of the story is waiting, 0 if not, -1 while the club is still loading.
+-- Returns 1 if an episode of the story is waiting, 0 if not, -1 while the club is still loading.
 function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
     return Club.now and not Game.next and not CurrentMatch.episode and Story.Waiting() > 0 and 1 or 0
@@ -82,7 +82,7 @@ function Game.LeaveSceneMain()
     Screen.Close()
 end
 
--- The user has just taken over a club.
+-- Called when the user has taken over a club.
 function Game.Founded()
     Club.now.seen.Version = AppConst.GetVersion()
     Club.Report("OnCreateRole")
@@ -91,7 +91,7 @@ function Game.Founded()
     LuaHelper.Instantiate(film):Move(Screen.Panel().Node)
 end
 
--- From the menus, an episode is loaded behind a loading screen of its own.
+-- Opens an episode from the menus, behind a loading screen of its own.
 function Game.LoadStory(episode)
     local levels = LuaHelper.GetLevelManager()
     if not alive(levels) then return Game.TellStory(episode) end
@@ -104,20 +104,20 @@ end
 
 function Game.TellStory(episode, talk) Screen.Open("Episode", episode, talk) end
 
--- Handles Esc. -1: there was nothing to close, so the user is asked whether to quit.
+-- Handles Esc. Returns -1 if there was nothing to close: the user is then asked whether to quit.
 function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
 
 -- Matches
 
--- During a match the crowd sings instead of the music.
+-- Creates both teams. The music stops, because the crowd sings during a match.
 function Game.InitMatchTeamData()
     LuaHelper.GetSoundManager():CloseBacksound()
     Screen.Cover("MatchLoading")
     CurrentMatch.CreateTeams()
 end
 
--- On the pitch, taps control players and have no click effect. The panels shown after the match are loaded already, because the
--- disk may have gone to sleep by then.
+-- Prepares the panels for a match. Taps control players there, so they have no click effect. The panels shown after the match are
+-- loaded now, because the disk may have gone to sleep by then.
 function Game.EnterSceneBattle()
     LuaHelper.GetPanelManager():SetClickEffect(false)
     LuaHelper.GetAtalsManager():AddPackageAsync(Game.Afterwards, {}, "Afterwards")
@@ -146,7 +146,8 @@ function Game.CheckClubTitleActive(id)
 end
 function Game.ChangeTeamData() end
 
--- The line-up of a club, by its row, for one side of the match. A club can't play against itself: the next one takes its place.
+-- Returns the line-up of a club, by its row, for one side of the match. A club can't play against itself: the next one takes its
+-- place.
 function Game.CreateNPCTeamData(id, side)
     if not Squads[id] then return end
     local other = CurrentMatch.teams and CurrentMatch.teams[2 - side]
@@ -167,7 +168,7 @@ function Game.PanelAddPackageAsyncCallBack() end
 function Game.ClosePanel(name) Screen.Uncover(name) end
 function Game.ClearAllPage() Screen.Close() end
 
--- While the user signs in again, his captain is shown beside the panel, unless he wants to switch to another account.
+-- The club whose captain is shown while the user signs in again, unless he wants to switch to another account.
 local previousClub
 function Game.ReloadModule() previousClub = Club.now end
 function Game.ShowCaptain(image)
@@ -207,8 +208,8 @@ end
 
 function Game.OnDestroy() end
 function Game.OnRestartAndroidAPP() LuaHelper.GetGameSDKManager():OnRestartAndroid() end
--- Called at the first start with the name of the system. Nothing to do: the default settings suit every computer, and the first
--- matches measure whether it can do more.
+-- Called at the first start with the name of the system. Does nothing, because the default settings suit every computer, and the
+-- first matches measure whether it can do more.
 function Game.SetAndroidDefaultGraphics() end
 
 return Game

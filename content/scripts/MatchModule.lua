@@ -23,10 +23,10 @@ function MatchModule.IfSendGoalEventToServer() return Is("friend") end
 function MatchModule.IsGamble() return false end
 function MatchModule.IsSkipShowFinish() return false end
 
--- The title that the HUD shows above the two clubs, or nil for a match without a name.
+-- Returns the title that the HUD shows above the two clubs, or nil for a match without a name.
 function MatchModule.GetMatchName() return MatchKinds.Get("title") end
 
--- For example "Coach Orla's move", by the key of the move's name.
+-- Returns the coach of a move by the key of the move's name, for example "Coach Orla's move".
 function MatchModule.GetMoveCoach(name)
     for move, about in pairs(Moves) do
         if name == "Move" .. move then return Texts.Get("CoachMove", Texts.Get("Trainer" .. about.coach)) end
@@ -35,7 +35,7 @@ end
 
 -- Called when the user is back in the menus.
 function MatchModule.InitMatch() CurrentMatch.kind = nil end
--- A match has ended at this minute. Simulates the rest if the story needs the final score.
+-- Called when a match has ended at this minute. Simulates the rest if the story needs the final score.
 function MatchModule.SimGameDataEx(minute, skipType)
     if skipType == 1 and CurrentMatch.teams then MatchResult.SimulateRest(minute) end
 end

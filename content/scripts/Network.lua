@@ -18,8 +18,8 @@ function Network.Send(id, content)
     LuaHelper.GetNetManager():SendMessage(buffer)
 end
 
--- Sends a request, and passes the response to `answer`. Does nothing without a server. `holds`: the user can't do anything else
--- until then, so a slow connection shows him a waiting overlay.
+-- Sends a request, and passes the response to `answer`. Does nothing without a server. `holds`: blocks all other input until
+-- then, and shows a waiting overlay if the connection is slow.
 function Network.Ask(id, content, answer, holds)
     if not Connection.IsOnline() then return end
     callbacks[id] = answer
@@ -56,7 +56,7 @@ end
 
 -- The connection
 
--- At the end of start-up, the login panel asks for the servers; when the user continues, it asks for a connection.
+-- Called by the login panel: first to list the servers, then, when the user continues, to connect to the chosen one.
 function Network.OnSendConnectLogin()
     if AppConst.NeedLoadServerList and not ServerList.isKnown then ServerList.Show() else Connection.Open() end
 end
@@ -67,7 +67,7 @@ function Network.Register(name, password)
     LuaHelper.SendMessageCommand(NotiConst.Register_Call_Back, { name, password })
 end
 
--- The connection to the game server was lost. The user waits until it is restored, or goes on meanwhile.
+-- Called when the connection to the game server was lost. Restores it while the user waits, or in the background.
 function Network.OnReconnectBlock() Connection.Restore(true) end
 function Network.OnReconnectBG() Connection.Restore(false) end
 
@@ -88,12 +88,13 @@ function Network.OnCSGetTeamData() LuaHelper.GetMainManager():DispatchTeamData({
 
 -- Matches
 
--- At 100 everything is loaded, and the match begins. Against a friend, the server first waits for both.
+-- Receives the loading progress in percent. At 100, the match begins; against a friend, the server first waits for both.
 function Network.CSMatchLoading(_, mark, _, _, sends)
     MatchLoading.mark = mark
     if mark == 100 and not sends then CurrentMatch.EnterPitch() end
 end
 
+-- Called during a match. There is nothing to do, because MatchResult.lua reads everything at full time.
 function Network.MatchEventNotify() end
 function Network.MatchGoalNotify() end
 function Network.MatchPauseRequest() end

@@ -28,7 +28,7 @@ local Club = {}
 Club.now = nil
 
 Club.MaxPlayers, Club.MinPlayers = 22, 16
--- How many of the smallest possible squad are goalkeepers.
+-- Minimum number of goalkeepers in a squad.
 local minKeepers = 2
 Club.MaxSessions = 3
 -- The id of the boy in the story, for tasks and conversations about him.
@@ -43,7 +43,7 @@ local scoutedPlayers = { { young = 23, old = 29, least = -1, most = 4 }, { young
 -- The player who joins the winner of the cup.
 local cupTalent = { young = 18, old = 20, least = 0, most = 3 }
 
--- The chosen captain is among the best from the first day on.
+-- Makes the chosen captain one of the best players from the first day on.
 local function StrengthenCaptain(now, wish)
     for _, leader in ipairs(Captains[wish.slot] or {}) do
         for _, player in ipairs(now.men) do
@@ -91,7 +91,7 @@ end
 -- Removes the characters that would colour a text or break its line.
 function Club.StripMarkup(name) return (name:gsub("[%^<>%[%]]", "")) end
 
--- The name as entered, without such characters, and its three letters. Nil if nothing is left.
+-- Returns a club's name as the user has typed it, but without markup, and its three letters. Nil if nothing is left.
 function Club.CleanName(typed, slot)
     local name = LineUpCheck.Plain(Club.StripMarkup(typed))
     if name == "" then return end
@@ -107,7 +107,7 @@ function Club.Rename(typed)
     return true
 end
 
--- Other clubs are listed by their town.
+-- Returns a club's name for tables and lists: the user's own name, or the town of another club.
 function Club.DisplayName(id)
     return id == Club.now.slot and Club.now.name or Squads[id].name:match("^%S+")
 end
@@ -184,7 +184,7 @@ local function Keepers()
     return count
 end
 
--- How many goalkeepers, or other players, there are beyond the minimum. With fewer, a goalkeeper would have to play outfield.
+-- Number of goalkeepers (role 1) or of other players beyond the minimum. Below it, a goalkeeper would have to play outfield.
 local function Surplus(role)
     local count = Keepers()
     return role == 1 and count - minKeepers or #Club.now.men - count - (Club.MinPlayers - minKeepers)
@@ -211,7 +211,7 @@ function Club.Release(player)
     return true
 end
 
--- The role where a new player helps most: one of the three weakest positions.
+-- Returns the role where a new player helps most: one of the three weakest positions.
 local function NeededRole(random)
     if Surplus(1) < 0 then return 1 end
     local slots, players, places, values = LineUp.Slots(), LineUp.Players(), {}, {}
@@ -290,10 +290,10 @@ function Club.CountHonours(id)
     return count
 end
 
--- Champions with this many players from the club's own town receive an honour for it.
+-- Minimum number of players from the club's own town for which champions receive an honour.
 local minHomegrown = 6
 
--- How many of the eleven come from the club's own town.
+-- Number of players in the eleven who come from the club's own town.
 function Club.CountHomegrown()
     local own = 0
     for _, player in ipairs(LineUp.Players()) do own = own + (player.from == Club.now.slot and 1 or 0) end
@@ -314,7 +314,7 @@ function Club.SeasonHonours()
     return feats
 end
 
--- Academy players replace others.
+-- Adds academy players, and releases another player for each of them.
 function Club.PromoteBoys(boys, others)
     for i, boy in ipairs(boys) do
         if Club.Release(others[i]) then Club.Add(boy) end

@@ -35,7 +35,7 @@ end
 -- Keeps the text of a club that is about to be replaced.
 local function BackUp(text) pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-before", { text }) end
 
--- A full disk must not stop the game between a match and its result.
+-- Saves the club. A full disk must not stop the game between a match and its result.
 function ClubStorage.Save()
     Club.now.rev = Club.now.rev + 1
     local isSaved, fault = pcall(function()
@@ -53,7 +53,7 @@ function ClubStorage.Save()
     ClubStorage.Upload()
 end
 
--- The club has been played elsewhere in the meantime.
+-- Replaces the club by a newer copy, after a backup, and tells the user.
 local function UseNewer(club)
     BackUp(cjson.encode(Club.now))
     Club.now = club
@@ -71,14 +71,14 @@ function ClubStorage.Upload()
     end)
 end
 
--- The club may have been saved from another computer: uses the server's copy, or updates it.
+-- Compares the club with the server's copy, which may have been saved from another computer, and replaces the older one.
 function ClubStorage.Synchronise()
     Network.Ask(MessageId.LoadClub, {}, function(answer)
         if answer.club and answer.club.rev >= Club.now.rev then UseNewer(answer.club) else ClubStorage.Upload() end
     end)
 end
 
--- The user has returned to this window, and may have played in another one.
+-- Loads the club again if another window has saved a newer one. Called when the user returns to this window.
 function ClubStorage.LookForNewer()
     if not Club.now or not Screen.Now() or not Screen.Now().tab or LuaHelper.GetMatchSetting():IsGameing() then return end
     local copy = ReadFile()

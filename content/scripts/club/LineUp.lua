@@ -119,7 +119,7 @@ function LineUp.Swap(first, second)
     return true
 end
 
--- After his ban, a player takes his position back from his replacement, and the captain's armband if it was his.
+-- Gives players their positions back after a ban, and the captain's armband to its owner.
 local function ReturnFromBan()
     for _, player in ipairs(Club.now.men) do
         if player.instead and player.out == 0 then
@@ -165,7 +165,7 @@ function LineUp.FindBest(players, best, worth)
     return best and best.id
 end
 
--- The captain and the takers of set pieces are always on the pitch.
+-- Replaces the captain and the takers of set pieces by the best players for the task, unless they are on the pitch.
 function LineUp.AssignTakers()
     local eleven, players = Club.now.eleven, LineUp.Players()
     for task, worth in pairs(Player.TaskValues) do

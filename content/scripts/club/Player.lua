@@ -33,7 +33,7 @@ function Player.Line(player)
     return Roles[player.role].line
 end
 
--- The abilities that determine his strength.
+-- The abilities that determine a player's strength.
 function Player.KeyAbilities(player)
     return keyAbilities[Player.Line(player)]
 end
@@ -61,12 +61,12 @@ for role, own in ipairs(Roles) do
     fits[role][role] = 100
 end
 
--- How much of his abilities he can use in a role, in percent.
+-- Percentage of his abilities that a player can use in a role.
 function Player.Fit(player, role)
     return fits[player.role][role]
 end
 
--- The player as he is in this role: only in his own can he use all his abilities.
+-- Returns the player as he is in this role: only in his own can he use all his abilities.
 function Player.InRole(player, role)
     local share, adapted = Player.Fit(player, role), {}
     if share == 100 then return player end
@@ -84,11 +84,11 @@ local function ChangeAbility(player, ability, by)
     player.a[ability] = math.max(minimum, math.min(highest, player.a[ability] + by))
 end
 
--- The indices of the abilities that he can have. "Keep" is for goalkeepers only.
+-- Indices of the abilities that a player can have. "Keep" is for goalkeepers only.
 local keeperAbilities, outfieldAbilities = { 1, 2, 3, 4, 5, 6, 7, 8 }, { 1, 2, 3, 4, 5, 6, 7 }
 function Player.AvailableAbilities(player) return player.role == 1 and keeperAbilities or outfieldAbilities end
 
--- Changes all his abilities until he has exactly this strength.
+-- Changes all abilities of a player until he has exactly this strength.
 function Player.SetStrength(player, strength)
     for _ = 1, 100 do
         local missing = strength - Player.Strength(player)
@@ -100,7 +100,7 @@ function Player.SetStrength(player, strength)
     return player
 end
 
--- The strength that he can reach by playing alone. Young players improve further.
+-- Returns the ceiling of a new player: the strength that he can reach by playing. Boys raise theirs later.
 function Player.Ceiling(player, random)
     return math.min(Player.MaxAbility, Player.Strength(player) + math.max(2, 27 - player.age) + random:Integer(0, 6))
 end
@@ -117,7 +117,7 @@ local techniques = {
     { { 2006, pace }, { 2005, body }, { 2001, control } },
 }
 
--- Everybody has a skill or a technique. Of the better players, about a third have a skill.
+-- Gives a player a skill or a technique. Of the better players, about a third have a skill.
 function Player.ChooseSkill(player, random)
     local line = Roles[player.role].line
     local function Choose(gifts)
@@ -150,18 +150,19 @@ function Player.New(random, role, age, strength, taken)
     return player
 end
 
--- Up to this age, a match teaches a player several things at once.
+-- Maximum age of boys, and the number of abilities that they can improve in one match.
 local maxBoyAge, boyLessons = 20, 4
--- One match in this many also raises a boy's ceiling.
+-- On average, one match in `ceilingInterval` raises a boy's ceiling.
 local ceilingInterval = 4
 
 function Player.IsBoy(player) return player.age <= maxBoyAge end
 
--- From age `learnsUntil` on, nobody learns by playing. Before that, a player learns in as many of ten matches as he is years
--- younger. `matchesPerSeason`: the mean number of matches that a player plays.
+-- From age `learnsUntil` on, players no longer learn from matches. Before that, the chance to learn from a match is 10% per year
+-- that a player is younger. `matchesPerSeason`: mean number of matches that a player plays.
 local learnsUntil, matchesPerSeason = 26, 9
 
--- How strong he will become by playing. Late starters rarely reach their ceiling, while boys raise theirs on the way.
+-- Predicts how strong a player will become by playing. Late starters rarely reach their ceiling, while boys raise theirs on the
+-- way.
 function Player.Potential(player)
     local gained, top = 0, player.top
     for age = player.age, learnsUntil - 1 do
@@ -173,8 +174,8 @@ function Player.Potential(player)
     return math.max(strength, math.min(Player.MaxAbility, math.floor(top), strength + math.floor(gained)))
 end
 
--- After a match, one of the abilities that make him strong grows, until he has reached his ceiling. Young players learn in nearly
--- every match, others now and then; boys learn several things at once. Returns the last ability that has grown.
+-- Raises a key ability after a match, unless the player has reached his ceiling. The younger he is, the more often he learns;
+-- boys raise up to `boyLessons` abilities at once. Returns the last ability raised, or nil.
 function Player.LearnFromMatch(player, random)
     if random:Integer(1, 10) > learnsUntil - player.age then return nil end
     local learnt
@@ -191,18 +192,19 @@ function Player.LearnFromMatch(player, random)
     return learnt
 end
 
--- Sessions left until he has learnt an ability for good. From then on he is better at it in every match, except against friends.
+-- Returns the number of sessions left until a player has learnt an ability for good. From then on, he is better at it in every
+-- match, except against friends.
 function Player.SessionsLeft(player, ability)
     return math.max(0, Certificates[ability].sessions - (player.done and player.done[ability] or 0))
 end
 
--- Whether he can still be trained in an ability.
+-- Whether a player can still be trained in an ability.
 function Player.CanTrain(player, ability)
     return Player.AvailableAbilities(player)[ability] ~= nil
         and (player.a[ability] < Player.MaxAbility or Player.SessionsLeft(player, ability) > 0)
 end
 
--- Above this value, a session adds only a single point.
+-- Value of an ability above which a session adds only a single point.
 local slowAbove = 90
 
 -- Holds one session. Returns by how much the ability has grown, and whether this session was the last one needed to learn it for
@@ -217,10 +219,10 @@ end
 
 Player.RetirementAge = 35
 
--- From this age on, a player loses some of the abilities that make him strong every year.
+-- Age from which a player gets weaker, and how many points his key abilities lose each year.
 local declineAge, yearlyLoss = 30, 2
 
--- Makes him a year older. Returns false if he retires.
+-- Makes a player a year older. Returns false if he retires.
 function Player.GrowOlder(player)
     player.age = player.age + 1
     if player.age >= Player.RetirementAge then return false end

@@ -41,13 +41,13 @@ function Season.League(id)
     return id == Club.now.slot and season.league or 3 - season.league
 end
 
--- By how many percent a player is better here: in his own town, or at least in the league that he comes from.
+-- Percentage by which a player is better here: in his own town, or at least in the league that he comes from.
 function Season.HomeBonus(from)
     local slot, half = Club.now.slot, Season.Clubs / 2
     return from == slot and Gains.own or (from > half) == (slot > half) and Gains.league or 0
 end
 
--- The number of matches played, and whether the season is over.
+-- Number of matches played, and whether the season is over.
 function Season.Played() return #Club.now.season.results end
 function Season.IsOver() return Season.Played() >= Season.Matches end
 
@@ -101,8 +101,8 @@ local function Sort(rows, seed)
     return rows
 end
 
--- In each round, the user's club plays one of the other seven. The other six play each other, paired as neighbours on either side
--- of that one.
+-- Adds the results of the other clubs to the table. In each round, the user's club plays one of the other seven; its neighbours
+-- on either side in `order` play each other, then the clubs next to them, and so on.
 local function PlayOthers(rows, order, seed, rounds)
     for round = 1, rounds do
         for step = 1, 3 do
@@ -188,7 +188,7 @@ end
 
 function Season.IsCupWon() return Club.now.cup.round > 3 end
 
--- The cup's rounds open after the second, fourth and sixth league match.
+-- Whether the next round of the cup can be played. The rounds open after the second, fourth and sixth league match.
 function Season.IsCupOpen()
     local cup = Club.now.cup
     return not cup.out and not Season.IsCupWon() and Season.Played() >= 2 * cup.round

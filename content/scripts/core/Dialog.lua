@@ -17,7 +17,7 @@ function Dialog.Ask(title, text, yes, no, yesKey, noKey)
     LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Texts.Get(yesKey or "Yes"), yes, Texts.Get(noKey or "No"), no)
 end
 
--- The same for something that cannot be undone: no is the default.
+-- Asks about something that cannot be undone: no is the default answer.
 function Dialog.Confirm(title, text, yes, yesKey, noKey, no)
     LuaHelper.GetPanelManager().UIManager:OpenDoubtful(title, text, yes, yesKey or "Yes", noKey or "No", no)
 end

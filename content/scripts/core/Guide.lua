@@ -18,7 +18,7 @@ local Button, Drag, Plot, Talk = 1, 2, 3, 4
 local name, panel, screen, page, buttons, isWaiting, isLast, awaited
 -- Number of steps shown so far.
 local stepsShown = 0
--- The key that ended the guide is still held.
+-- Whether the key that ended the guide is still held.
 local isEndKeyHeld = false
 -- Ticks that the guide has been open, and how many it takes to count as seen. A user may only be passing through.
 local openTicks, seenAfter = 0, 60
@@ -30,8 +30,8 @@ local function Manager() return LuaHelper.GetGuideManager() end
 -- Seconds on the timeline: one per step.
 local function StepTime(step) return math.max(0, step - 1) end
 
--- `points`: the widgets that the guide's steps point at, counted from 0. `drags`: returns the widget where a drag starts ("from")
--- or ends ("to").
+-- Starts a guide, unless the user has seen it. `points`: the widgets that its steps point at, counted from 0. `drags`: returns
+-- the widget where a drag starts ("from") or ends ("to").
 function Guide.Begin(which, points, drags)
     local main = LuaHelper.GetMainManager()
     if alive(main) and main.skipGuide then return end
@@ -136,7 +136,7 @@ function Guide.Step(step)
     panel:Find(Widget, "words").At = usual + offset + Vector2(wider, lower)
 end
 
--- Shows a drag. No timeline can know which players it is about, but the screen does.
+-- Shows a drag between two widgets that the screen chooses, because no timeline can know which players it is about.
 local function ShowDrag()
     local step = GuideDataInfo.New()
     step.GuideType, step.DragId, step.EndId, step.NeedFinger = Drag, "from", "to", 1
@@ -178,7 +178,7 @@ function Guide.Waits(step)
 end
 function Guide.Last() isLast = true end
 
--- The user has done something on the screen. If the guide has waited for it, it continues; otherwise it ends.
+-- Called when the user has done something on the screen. If the guide has waited for that, it continues; otherwise it ends.
 function Guide.Did(what)
     if not name or not awaited then return end
     if what ~= awaited then return Guide.End() end

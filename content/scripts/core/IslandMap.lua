@@ -72,7 +72,7 @@ function IslandMap:Prepare()
     end)
 end
 
--- `leaves`: the way to the next match begins at once.
+-- Shows the map in a panel. `leaves`: the way to the next match begins at once.
 function IslandMap:Show(ui, leaves)
     self.ui = ui
     self:Draw()
@@ -91,7 +91,7 @@ function IslandMap:Show(ui, leaves)
     if travels then self.map:DOPath("played", "2") end
 end
 
--- A flag waves over the town where the scout has found a player, until the user has decided. It is on the panel above the image
+-- Shows a flag over the town where the scout has found a player, until the user has decided. It is on the panel above the image
 -- of the map, which is not rendered while nothing changes.
 function IslandMap:Flag()
     local scout, holder = Club.now.scout, self.ui:Find(Node, "flags")
@@ -116,7 +116,7 @@ function IslandMap:Seen(at)
     return image.At + Vector2(seen.X / self.picture.Width * image.Size.X, seen.Y / self.picture.Height * image.Size.Y)
 end
 
--- The user has clicked the image. If he has hit a town, `visited` is called.
+-- Handles a click on the image of the map: if it has hit a town, calls `visited`.
 function IslandMap:Click(pointer)
     local image = self.ui:Find(Image, "map")
     local at = image:ToLocal(pointer.Screen)
@@ -127,7 +127,8 @@ local function Clear(node)
     for _, child in ipairs(node.Children) do child:Destroy() end
 end
 
--- The map needs many copies of a few pieces, so their layouts are only looked up once. Returns a function that creates one.
+-- Loads pieces of the map by their names, and returns a function that creates a copy of one. Each layout is looked up only once,
+-- because the map needs many copies.
 local function Pieces(...)
     local names, layouts = { ... }, {}
     LuaHelper.GetResManager():LoadMould("League", names, function(found)
@@ -140,7 +141,7 @@ local function Pieces(...)
     end
 end
 
--- `names`: where the names of the towns are. Roads are interrupted there.
+-- Draws the roads. `names`: positions of the towns' names, where roads are interrupted.
 function IslandMap:Roads(names)
     local function IsBelowName(point)
         for _, name in ipairs(names) do
@@ -226,7 +227,7 @@ function IslandMap:Travel(fixture, arrived)
     self.map:GoOutside(way, "2", arrived)
 end
 
--- If the user leaves on the way to a match, the map is rebuilt next time.
+-- Hides the map. If the user leaves on the way to a match, it is rebuilt next time.
 function IslandMap:Hide(isTravelling)
     if not alive(self.world) then return end
     if isTravelling then self.world:Destroy() else self.world.Active = false end

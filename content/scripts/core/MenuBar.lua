@@ -13,7 +13,7 @@ local function Colour()
     return Club.now and Club.Colour() or "#f07a26"
 end
 
--- Only the texts of tabs and pages show which one is selected.
+-- Makes the text of a tab or page bold and white if it is selected.
 local function MarkSelected(row, isSelected)
     local title = row:Find(Text, "title")
     title.Bold, title.Color = isSelected, isSelected and "#fff" or "#aeb8c8"
@@ -78,7 +78,7 @@ function MenuBar.ShowPages()
     list.Count = #pages + 1
 end
 
--- Enter clicks the widget that has the focus; so does a click on the hint for Enter.
+-- Clicks the widget that has the focus, for Enter and for a click on the hint for Enter.
 local function ClickFocused()
     if Focus.Now then Focus.Now:Click() end
 end
@@ -112,7 +112,7 @@ function MenuBar.ShowHints()
     list.Count = #hints
 end
 
--- To be called after a change that tabs, pages or hints depend on.
+-- Updates tabs, pages and hints. To be called after a change that they depend on.
 function MenuBar.Refresh()
     ShowTabs()
     MenuBar.ShowPages()
@@ -151,12 +151,12 @@ function MenuBar.IsPressed(...)
     return pressed
 end
 
--- During development, changes are visible at once.
+-- Shows changed scripts at once, during development.
 function MenuBar:ScriptsChanged()
     if AppConst.IsEditModel then Screen.Renew(true) end
 end
 
--- The files of the panels have changed.
+-- Creates all panels again, because their files have changed.
 function MenuBar:ContentChanged() Screen.Recreate() end
 
 function MenuBar:Update()

@@ -4,7 +4,7 @@ Random.__index = Random
 
 local limit = 2147483647
 
--- The seed: any whole numbers, such as a season's seed, a round, a player's id.
+-- Creates a generator. The seed consists of any whole numbers, such as a season's seed, a round, a player's id.
 function Random.New(...)
     local state = 1
     for _, number in ipairs { ... } do state = (state * 31 + number % limit + 7) % (limit - 1) + 1 end
@@ -14,7 +14,7 @@ function Random.New(...)
     return random
 end
 
--- From 0 up to, but not including, 1.
+-- Returns a fraction from 0 up to, but not including, 1.
 function Random:Fraction()
     self.state = self.state * 16807 % limit
     return self.state / limit
@@ -28,7 +28,7 @@ function Random:Choose(list)
     return list[self:Integer(1, #list)]
 end
 
--- Mostly near the middle, and never further from it than three times the spread.
+-- Returns a number that is mostly near the middle, and never further from it than three times `spread`.
 function Random:Near(middle, spread)
     return middle + (self:Fraction() + self:Fraction() + self:Fraction() - 1.5) * 2 * spread
 end

@@ -113,7 +113,7 @@ local clubs = {
     end,
 }
 
--- The result panel's data for the last match, as one of the league or of the cup.
+-- Returns what the result panel shows for the last match, as one of the league or of the cup.
 local function Report(kind)
     local now, players = Club.now, {}
     local round = math.max(1, Season.Played())
@@ -137,7 +137,7 @@ local function Report(kind)
     }
 end
 
--- A server's response.
+-- A server's response to the request for the list of friends.
 local friends = {
     code = "K7PQ2M", asks = { { user = 4, name = "Dunmarsh", crest = 3 } },
     friends = {
@@ -175,7 +175,7 @@ function Sample.Show(club, screen)
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
 end
 
--- One screenshot of each, some with another club.
+-- Returns all screens of the menus, as arguments for `Open`: `./play screen all` saves a screenshot of each.
 function Sample.Screens()
     return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
         "Academy", "Online", "Online Friends", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys",
@@ -184,7 +184,7 @@ function Sample.Screens()
         "Home Lost", "Home Down", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
--- The club's next match is the fifth, and its squad is full.
+-- Changes the club: four matches of the season have been played, and its squad is full.
 function Sample.PlayFour()
     Club.now.season.results = { { 1, 0 }, { 0, 0 }, { 1, 0 }, { 0, 1 } }
     Fill()
@@ -202,7 +202,7 @@ function Sample.Teams(kind, number, club)
     CurrentMatch.CreateTeams()
 end
 
--- The last word may name a club.
+-- Opens a screen. The last word may name a sample club.
 function Sample.Open(...)
     local words, club = { ... }, "Usual"
     if clubs[words[#words]] then club = table.remove(words) end

@@ -16,7 +16,7 @@ local setups = {
     },
 }
 
--- If the boy is not in the eleven, somebody else has to score.
+-- Returns the situation at the start. If the boy is not in the eleven, somebody else has to score.
 function EpisodeMatches.Setup(number)
     local setup = {}
     for key, value in pairs(setups[number]) do setup[key] = value end

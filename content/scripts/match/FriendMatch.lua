@@ -5,8 +5,7 @@ local FriendMatch = {}
 -- The user's team, as JSON for the server.
 function FriendMatch.OwnLineUp() return cjson.encode(MatchTeams.Own()) end
 
--- Friends play with equally strong teams, however long each has led his club: both elevens are brought to this average strength,
--- and abilities learnt for good do not count.
+-- Average strength of both elevens, however long each user has led his club. Abilities learnt for good do not count, either.
 local evenStrength = 75
 -- By how much an ability that his position does not require may exceed a player's strength.
 local maxExcess = 10
@@ -35,7 +34,8 @@ local function ReadTeams(first, second)
     return MatchTeams.AdaptToRoles(home), MatchTeams.AdaptToRoles(away)
 end
 
--- The same, with the data for code that creates a match itself.
+-- Creates both teams for code that creates the match itself: a server that replays it. Also returns them as the tables that they
+-- were created from.
 function FriendMatch.CreateTeams(first, second)
     local home, away = ReadTeams(first, second)
     return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
@@ -80,19 +80,20 @@ function FriendMatch.Start(answer)
     LuaHelper.GetMainManager():LoadSceneBattle(current.side, 100, current.auto, current.seed)
 end
 
--- Both machines have loaded the match.
+-- Begins the match when both machines have loaded it.
 function FriendMatch.KickOff()
     if not current or current.over or not MatchModule.IsOnline() then return end
     current.begun = true
     CurrentMatch.EnterPitch()
 end
 
--- The friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
+-- Tells the match that the friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
 function FriendMatch.SetRivalAway(away, wait)
     if current then LuaHelper.GetMainManager():SetDelayMode(1 - current.side, away and 2 or 0, 0, wait) end
 end
 
--- The home team is the same on both machines. In `CurrentMatch.teams`, the user's own team comes first, as in other matches.
+-- Creates both teams. The home team is the same on both machines. In `CurrentMatch.teams`, the user's own team comes first, as in
+-- other matches.
 function FriendMatch.InitTeams()
     local home, away = ReadTeams(current.lineups[1], current.lineups[2])
     LuaHelper.GetMatchDataManager():InitMatchTeamData(home, away)
@@ -148,12 +149,12 @@ end
 -- Matches that were played to their end while the computer played for the user, and the seed of one that the server has lost.
 local missed, lostSeed = {}, nil
 
--- The user is signed in again. `match`: the match that is still running. A server that was restarted has none.
+-- Called when the user is signed in again. `match`: the match that is still running. A server that was restarted has none.
 function FriendMatch.HandleSignIn(match)
     if current and not match and not result and not current.over then lostSeed, current = current.seed, nil end
 end
 
--- Tells the user about these matches, as soon as his club is loaded and he is not playing.
+-- Tells the user about matches that ended without him, as soon as his club is loaded and he is not playing.
 function FriendMatch.TellMissed()
     if not Club.now or LuaHelper.GetMatchSetting():IsGameing() then return end
     local lines = {}
@@ -169,7 +170,7 @@ function FriendMatch.TellMissed()
     missed, lostSeed = {}, nil
 end
 
--- The server has recorded the match, or says why it has not.
+-- Handles the server's record of a match, or its reason for not recording it.
 function FriendMatch.HandleResult(answer)
     if answer.rival then
         if #missed < maxRivals then table.insert(missed, answer) end
@@ -190,7 +191,7 @@ function FriendMatch.HandleResult(answer)
     if answer.counts and Club.now then CountResult(answer, current.side, current.rival.user, current.seed) end
 end
 
--- The server's record counts, whatever the scoreboard says.
+-- Corrects the result to the server's record, whatever the scoreboard says.
 function FriendMatch.ApplyResult(own, other)
     current.over = true
     if not result or result.kind == 0 then return end

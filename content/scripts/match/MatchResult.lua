@@ -4,7 +4,7 @@ local MatchResult = {}
 -- Yellow cards that lead to a ban from the next league match.
 local yellowsForBan = 3
 
--- Counts a player's match: his goals, his cards, and what he has learnt.
+-- Updates a player after a match: his goals, his cards, and what he has learnt.
 local function UpdatePlayer(player, record, canBan, random, news)
     local now = Club.now
     player.played, player.goals = player.played + 1, player.goals + (record.goals or 0)
@@ -67,7 +67,7 @@ function MatchResult.Apply(kind, own, other, records, left, penalties)
     return news
 end
 
--- The user has left the rest to his team: simulates the goals of the remaining minutes.
+-- Simulates the goals of the remaining minutes, which the user has left to his team.
 function MatchResult.SimulateRest(minute)
     local duration, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
@@ -95,7 +95,7 @@ function MatchResult.Conceded(goals, others)
     return goals, others
 end
 
--- Changes the score to one that was decided off the pitch. Returns whether it is another one. Such goals have no scorers.
+-- Changes the score to one that was decided off the pitch, whose goals have no scorers. Returns whether the score was different.
 function MatchResult.Correct(own, other, goals, others)
     if goals == own.goals and others == other.goals then return false end
     own.goals, other.goals, own.scorers, other.scorers = goals, others, "", ""
@@ -136,8 +136,8 @@ local function ContinueStory(kind, own, other)
     CurrentMatch.episode = { number = number, talk = Episode.After(number, won) }
 end
 
--- Called after full time. Changes are saved before they are shown. `given`: a team has given up, which counts as lost, with its
--- `reason`. `home` and `away`: what each team did; by default taken from the match, which still exists.
+-- Applies the result after full time, saves the club, and shows what has changed. `given`: a team has given up, which counts as
+-- lost, with its `reason`. `home` and `away`: what each team did; by default taken from the match, which still exists.
 function MatchResult.Finish(given, reason, home, away)
     local kind, played = CurrentMatch.kind, LuaHelper.GetMatchDataManager()
     -- The user may have been the away team, as a friend's guest, or have led the reserves.

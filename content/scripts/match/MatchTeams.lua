@@ -1,7 +1,7 @@
 -- The teams of a match: the user's own, other clubs, and his reserves.
 local MatchTeams = {}
 
--- A team ready for its match, with each player as good as he is in his position.
+-- Adapts the players of a team to their positions, in which they may be weaker than in their own.
 function MatchTeams.AdaptToRoles(side)
     local players = {}
     for place, player in ipairs(side.men) do players[place] = Player.InRole(player, side.slots[place].role) end
@@ -83,7 +83,8 @@ end
 -- The roles of the slots that are used in small-sided matches.
 local smallSidedRoles = { [1] = 1, [3] = 2, [6] = 5, [8] = 9, [9] = 12 }
 
--- For small-sided matches: only these slots play. The best of the eleven for each of them take it, and the others watch.
+-- Prepares a team for a small-sided match, in which only these slots play: gives each to the best of the eleven for it, while the
+-- others watch.
 function MatchTeams.MakeSmallSided(side, places)
     local players, slots, roles = { unpack(side.men) }, { unpack(side.slots) }, {}
     for i, place in ipairs(places) do roles[i] = { role = smallSidedRoles[place] } end

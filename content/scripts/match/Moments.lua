@@ -1,4 +1,5 @@
--- The moments: situations in matches, each with three tasks. For tasks done, coaches join the club and bring their moves.
+-- The moments of the cup screen: late stages of matches that the user takes over, each with three tasks. For completed tasks,
+-- coaches join the club and bring their moves.
 local Moments = {}
 
 -- A moment has the same opponent all through a season.
@@ -6,7 +7,7 @@ function Moments.Opponent(number)
     return Club.now.season.order[(number - 1) % 7 + 1]
 end
 
--- The situation at the start, with the earlier goals and their minutes, so that the scoreboard tells a story.
+-- Returns the situation at the start, with the earlier goals and their minutes, so that the scoreboard tells a story.
 function Moments.Setup(number)
     local stage = Stages[number]
     -- With `BecomeHard`, opponents get stronger while the user leads by two goals.

@@ -90,7 +90,7 @@ function Connection.SignIn(secret, version)
     })
 end
 
--- The user is back on the screen where the connection was lost. What has been saved meanwhile is sent to the server.
+-- Continues on the screen where the connection was lost, and sends the server what has been saved meanwhile.
 local function Resume()
     if isOnline then
         Main():ReconnectGameServerSuccess(true)
@@ -103,7 +103,7 @@ local function Resume()
     if mayBeOlder then ClubStorage.Synchronise() else ClubStorage.Upload() end
 end
 
--- The attempt is over, and the user can play: on the server or, with the club on this computer, without one.
+-- Ends the attempt and lets the user play: on the server or, with the club on this computer, without one.
 local function Finish(online)
     local isReconnecting = attempt.isReconnecting
     EndAttempt()
@@ -128,8 +128,8 @@ local function ShowRefusal(why)
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Texts.Get("Tips"), Texts.Get(why) })
 end
 
--- A friend's computer is off, or there is no network. Offers this computer instead, which is always available with the same club,
--- and stays selected.
+-- Tells the user that the server can't be reached: a friend's computer is off, or there is no network. Offers this computer
+-- instead, which is always available with the same club, and stays selected.
 local function ShowUnreachable()
     EndAttempt()
     local hasNetwork = Util.NetAvailable
@@ -145,14 +145,14 @@ local function ShowUnreachable()
         end, Texts.Get("Later"), nil)
 end
 
--- If the server's key has changed, only the user can know whether that was to be expected.
+-- Asks whether to trust a server whose key has changed. Only the user can know whether that was to be expected.
 local function AskAboutServer()
     EndAttempt()
     OfferServers()
     Net():AskAboutServer(function() Begin(false) end)
 end
 
--- The connection can't be restored. A match against the computer goes on, with further attempts in the background. In the menus,
+-- Gives up restoring a connection. A match against the computer goes on, with further attempts in the background. In the menus,
 -- the user may sign in elsewhere or play on without friends.
 local function GiveUpReconnecting(hasChanged)
     EndAttempt()
@@ -162,7 +162,7 @@ local function GiveUpReconnecting(hasChanged)
     if hasChanged then Dialog.ShowTip("ServerChanged") end
 end
 
--- The connection could not be established, or was lost before the user was signed in.
+-- Called when a connection could not be established, or was lost before the user was signed in.
 local function OnFailed()
     local current = attempt
     -- The server also disconnects after it has refused him.
@@ -197,7 +197,7 @@ Connection.Events = {
     [NetworkManager.Failed] = OnFailed, [NetworkManager.Ended] = OnFailed,
 }
 
--- Does not reconnect by itself: two windows would disconnect each other for ever.
+-- Called when the user has signed in elsewhere. Does not reconnect by itself: two windows would disconnect each other for ever.
 local function OnSignedInElsewhere()
     Net().Logout, isOnline, isElsewhere = true, false, true
     Dialog.ShowTip("PlaysElsewhere")

@@ -7,14 +7,14 @@ local requestCount = 0
 local invitationCount, lastInvitation = 0, 0
 -- Friends whose invitation is still open.
 local openInvitations = {}
--- Protection against endless invitations: after this many, all others are declined for this many seconds.
+-- Protection against endless invitations: after `maxInvitations`, all others are declined for `invitationPause` seconds.
 local maxInvitations, invitationPause = 3, 600
 
 function Friends.Reset() requestCount, invitationCount = 0, 0 end
 
 function Friends.HasRequests() return requestCount > 0 end
 
--- The list of friends, and of those who ask to become one.
+-- Receives the list of friends, and of those who ask to become one.
 function Friends.Update(answer)
     local previousCount, screen = requestCount, Screen.Now()
     requestCount = #(answer.asks or {})
@@ -23,7 +23,7 @@ function Friends.Update(answer)
     if requestCount ~= previousCount and screen and screen.tab then MenuBar.Refresh() end
 end
 
--- Both the user who invites and the one who accepts send their line-up.
+-- Adds the user's line-up to an invitation or to its acceptance: both users send theirs.
 local function WithLineUp(content)
     content.lineup, content.auto = FriendMatch.OwnLineUp(), LuaHelper.GetMatchSetting().AutoMode
     return content

@@ -8,7 +8,7 @@ ServerList.isKnown, ServerList.isShown = false, false
 local states = {}
 local online, offline = 1, 3
 
--- This computer, then the other servers on which the user has played, the last one first.
+-- Returns the servers to choose from: this computer, then the others on which the user has played, the last one first.
 local function Servers()
     local tag = AppConst.LoginServerIP == Connection.LocalHost and 2 or 1
     local list = { { id = "1", name = Texts.Get("ThisComputer"), state = online, tag = tag } }
@@ -39,7 +39,7 @@ function ServerList.SaveClub(club)
     pcall(TeamdataFileMgr.WriteOnFile, clubsFile, { cjson.encode(clubs) })
 end
 
--- The servers of the list on which the user has a club, with its summary.
+-- Returns the servers of the list on which the user has a club, with its summary.
 local function ServersWithClub(servers)
     local clubs, own = Clubs(), {}
     for _, server in ipairs(servers) do
@@ -60,10 +60,10 @@ function ServerList.Show()
     })
 end
 
--- The user has entered this server, so the login panel closes.
+-- Called when the user has entered this server. The login panel closes.
 function ServerList.Enter(host) states[host], ServerList.isShown = online, false end
 
--- The server could not be reached. Without a network, nothing is known about it.
+-- Called when this server could not be reached. Without a network, that says nothing about the server.
 function ServerList.SetUnreachable(host, hasNetwork) states[host] = hasNetwork and offline or nil end
 
 return ServerList

@@ -31,7 +31,8 @@ local function Fields(checks)
     end
 end
 
--- Also cleans the name, so that no user or server can colour or break a dialog with it.
+-- Returns a check for a table with a name. It also cleans the name, so that no user or server can colour or break a dialog with
+-- it.
 local function Named(checks)
     local IsValid = Fields(checks)
     return function(value)
@@ -52,8 +53,8 @@ local result = Fields {
 -- A match that was played to its end without the user.
 local missed = Fields { rival = person, side = side, seed = seed }
 
--- A club on a server carries a signature that only this user's game can create. What comes back is therefore a club that he has
--- saved himself, or nothing.
+-- Signs a club with a key that only this user's game has. Whatever comes back from a server is therefore a club that he has saved
+-- himself, or rejected.
 function ServerMessage.SealClub(club)
     local text = cjson.encode(club)
     return { name = club.name, crest = club.crest, text = text, seal = LuaHelper.GetNetManager():Seal(text) }

@@ -1,4 +1,4 @@
--- The academy, where sessions improve the abilities of players.
+-- Screen: the academy, where training sessions improve the abilities of players.
 local Academy = { tab = "Academy" }
 
 function Academy:Show(ui, id)
@@ -77,7 +77,7 @@ function Academy:Chosen()
     return Player.AvailableAbilities(self.man)[math.max(0, self.ui:Find(ListView, "list").Selected) + 1]
 end
 
--- The training ground. It grows with the strength of the eleven, and helps everybody a little.
+-- Shows the training ground. It grows with the strength of the eleven, and helps everybody a little.
 function Academy:Ground()
     local strength, phase = LineUp.Strength(), 1
     for i, level in ipairs(Grounds) do
@@ -92,7 +92,7 @@ end
 -- The drills for each ability, as rows of `MatchDefine`. Goalkeepers train without a drill.
 local drills = { 13, 14, 15, 15, 13, 16, 16 }
 
--- With a drill, a session brings more than without.
+-- Starts the drill for an ability, or trains it at once if there is none. With a drill, a session brings more.
 function Academy:Drill(ability)
     if self.fresh then return end
     if Club.now.sessions == 0 then return Dialog.ShowTip("SessionsLater") end
@@ -110,7 +110,7 @@ function Academy.Bring(players, place)
     players[place] = Academy.man
 end
 
--- A drill is over. Leaving early does not count as training.
+-- Trains the player after a drill, unless the user has left it early.
 function Academy.Drilled(given)
     if not given then
         local goals = LuaHelper.GetMatchSetting().DrillGoals
@@ -141,7 +141,7 @@ function Academy:Grown(grown, learnt)
     MenuBar.Refresh()
 end
 
--- The next player of the squad, or the previous one.
+-- Shows the next player of the squad, or the previous one.
 function Academy:Other(way)
     self.man = Screen.Step(Club.now.men, self.man, way)
     self:Draw(true)

@@ -1,9 +1,9 @@
--- Presents a player whom the scout has found, and asks whether he should join.
+-- Screen: a player whom the scout has found, and the question whether he should join.
 local Card = {}
 
 -- The ceilings from which a new player gets a better presentation.
 local ceilings = { 75, 80, 85, 90 }
--- A player who can still improve by this much may be worth waiting for.
+-- Gain of strength that makes a player worth waiting for.
 local worthWaiting = 6
 -- Films in which the scout tells how he found the player.
 local films = { "Scout", "ScoutAlone", "ScoutByChance" }
@@ -63,7 +63,7 @@ function Card:Show(ui)
     self.film:Play(films[(#player.name + player.age) % #films + 1], false)
 end
 
--- The film can be skipped.
+-- Ends the film when the user presses a key.
 function Card:Update()
     if not alive(self.film) then return end
     for _, key in ipairs { "key:Enter", "key:Escape", "pad:A", "mouse:Left" } do
@@ -105,7 +105,7 @@ function Card:Leave()
     Screen.Open("Home")
 end
 
--- If the user has not decided yet, he can return from the league. The key that ends the film must not close this screen, too.
+-- Returns to the league, where the user can still decide later. The key that ends the film must not close this screen, too.
 function Card:Back()
     if self.ui:Find(Widget, "take").Touchable then Screen.Open("League") end
     return true

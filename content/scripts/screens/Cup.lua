@@ -1,4 +1,4 @@
--- The cup, and the moments: situations in matches, with tasks.
+-- Screen with two pages: the cup, and the moments (see Moments.lua).
 local Cup = { tab = "Cup", pages = { "Cup", "Moments" } }
 
 local rounds = { "CupThree", "CupFive", "CupFinal" }

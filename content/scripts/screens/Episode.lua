@@ -1,7 +1,7 @@
--- An episode of the story: its characters, their conversation, and the match that follows.
+-- Screen: an episode of the story, with its characters and their conversation. Its match follows.
 local Episode = { view = "Episode", once = true }
 
--- `people`: in front, on the left, and on the right; "Boy" is the one chosen on the first episode. `led`: a film advances the
+-- `people`: in front, on the left, and on the right; "Boy" is the one chosen in the first episode. `led`: a film advances the
 -- conversation. `shine`: floodlight on skin and clothes. `hurry`: seconds until a choice is made automatically.
 local episodes = {
     { story = "TheKey", people = { "Halvard", "Mika", "Juno" }, dark = true },
@@ -23,7 +23,7 @@ function Episode.Person(name)
     end
 end
 
--- Functions that conversations can call.
+-- Returns the functions that conversations can call.
 local function DialogueFunctions(episode)
     local script = {}
     for _, name in ipairs { "UpdateStoryByID", "Chosen", "Captain", "Place", "Bind", "SkipToNextNode", "CheckClose" } do
@@ -32,12 +32,12 @@ local function DialogueFunctions(episode)
     return script
 end
 
--- The name under which its texts and films are stored.
+-- Name under which an episode's texts and films are stored.
 function Episode.Story(number) return episodes[math.max(1, number)].story end
 
 function Episode.Boy() return Club.now.story.chosen.name or "Mika" end
 
--- After the episode, the line-up is restored.
+-- Restores the line-up that the user had before the episode.
 function Episode.Return()
     local story = Club.now.story
     if Club.Player(Club.StoryPlayer) and Club.Player(story.instead) then LineUp.Swap(Club.StoryPlayer, story.instead) end
@@ -45,13 +45,13 @@ function Episode.Return()
     story.instead, story.captain = nil, nil
 end
 
--- `talk`: another conversation of the episode, after its match.
+-- Shows an episode. `talk`: the conversation after its match, in place of the first one.
 function Episode:Show(ui, number, talk)
     self.ui, self.number, self.talk = ui, number or 1, talk
     -- The episode's match may have been abandoned last time.
     if not talk then Episode.Return() end
     local episode = episodes[self.number]
-    -- On the first episode, the stands are empty.
+    -- In the first episode, the stands are empty.
     MenuStage.ShowCrowd(self.number > 1)
     local stage = DialogueHelper.On(ui)
     self.stage, self.over = stage, false
@@ -94,7 +94,7 @@ function Episode:Show(ui, number, talk)
     if isLoaded then stage.startConversation = talk or episode.story else self:CheckClose() end
 end
 
--- The tracks of a new film control the characters, in their order.
+-- Connects the tracks of a new film to the characters, in their order.
 function Episode:Bind()
     local shine = episodes[self.number].shine or 0
     for _, actor in ipairs(self.actors) do
@@ -112,20 +112,20 @@ function Episode:Name()
     self.stage:After(titleTime, function() if alive(title) then self.stage:DestroyStage(title) end end)
 end
 
--- The film has reached a line of the conversation; 0: the rest of it.
+-- Continues the conversation at the line that the film has reached. 0: the rest of it.
 Event.On("StoryLine", function(line)
     if Screen.Now() == Episode and alive(Episode.stage) then Episode.stage:SayNext(tonumber(line)) end
 end)
 Event.On("StorySound", function(name) LuaHelper.GetSoundManager():PlaySoundEffect(name) end)
 
--- One of the two boys was chosen on his card. The conversation continues with him.
+-- Called when one of the two boys was chosen on his card. The conversation continues with him.
 function Episode:UpdateStoryByID(entry, person)
     self:Choose(RPNPC[person].ShowName)
     -- By then the camera has come down.
     self.stage:TimeTravel(arrivalTime, entry)
 end
 
--- The boy chosen on the first episode joins the club. Seeing the episode again changes nothing.
+-- Adds the boy chosen in the first episode to the club. Seeing the episode again changes nothing.
 function Episode:Choose(name)
     local now, boy = Club.now, Club.Player(Club.StoryPlayer)
     if self:IsOld() or boy and boy.name == name then return end
@@ -142,7 +142,7 @@ function Episode:Choose(name)
     else Club.Add(player).id = Club.StoryPlayer end
 end
 
--- The key that made a choice must not continue the conversation, too.
+-- Called after a choice. The key that made it must not continue the conversation, too.
 function Episode:Chosen() self.used = true end
 
 function Episode:Update()
@@ -185,7 +185,7 @@ function Episode:Captain()
     Club.now.eleven.captain = Club.StoryPlayer
 end
 
--- The conversation is over.
+-- Ends the episode when its conversation is over: continues with its match, or returns to the menus.
 function Episode:CheckClose()
     if self.over then return end
     self.over = true
@@ -204,7 +204,7 @@ function Episode:CheckClose()
     else CurrentMatch.Begin("story", number) end
 end
 
--- The conversation after the match of an episode.
+-- Returns the conversation after the match of an episode.
 function Episode.After(number, won)
     return episodes[number].after[won and "won" or "lost"]
 end

@@ -1,7 +1,7 @@
--- The first screen: the next match, or the end of the season.
+-- Screen: the next match, or the end of the season. The first one that the user sees.
 local Home = { tab = "Home", view = "Home" }
 
--- Another reward that is only one match away, or else the three points of every win.
+-- Returns a text about a reward that is only one match away, or else about the three points of every win.
 local function NextReward()
     local cup, coming = Club.now.cup, Season.Played() + 1
     if not cup.out and not Season.IsCupWon() and coming == 2 * cup.round then return Texts.Get("NearCup" .. cup.round) end
@@ -9,7 +9,7 @@ local function NextReward()
     return Texts.Get("WinPoints")
 end
 
--- Two sentences: how the opponents are doing, and what a win would bring.
+-- Returns two sentences: how the opponents are doing, and what a win would bring.
 local function Sentences(fixture)
     local id, place, own = fixture.other, Season.Place()
     local other, row = Season.Place(fixture.other)
@@ -32,7 +32,7 @@ local function Sentences(fixture)
     return how .. "\n" .. gain
 end
 
--- `about`: returns the text in brackets after a name.
+-- Lists the names of players. `about`: returns the text in brackets after a name.
 local function Names(players, about)
     local all = {}
     for _, player in ipairs(players) do table.insert(all, player.name .. (about and " (" .. about(player) .. ")" or "")) end
@@ -56,8 +56,8 @@ local function RecentForm(row)
     return #all == 0 and "–" or table.concat(all, " ")
 end
 
--- Three players: in front the best one of the last match, or the top scorer if there was none yet; then the captain, and the
--- newest.
+-- Returns three players to show: in front the best one of the last match, or the top scorer if there was none yet; then the
+-- captain, and the newest.
 function Home:Men()
     local now, eleven = Club.now, LineUp.Players()
     table.sort(eleven, function(a, b)
@@ -86,7 +86,7 @@ local function OfferOtherLevel(offer)
     end)
 end
 
--- Academy players for whom there is no room could join if others left. `offer`: the question that follows.
+-- Offers to release players, so that academy players for whom there is no room can join. `offer`: the question that follows.
 function Home:OfferBoys(news, offer)
     local others = { unpack(news.spare, 1, #news.ready) }
     Dialog.Confirm(Texts.Get("BoysReady"), Texts.Get("BoysReadyHow", Names(news.ready, Player.Potential),
@@ -150,7 +150,7 @@ function Home:Coming(fixture)
     self:Scout(Tactics.ScoutReport(fixture.other))
 end
 
--- The scout's report about the opponents. Nil hides it.
+-- Shows the scout's report about the opponents. Nil hides it.
 function Home:Scout(style, form)
     self.ui:Find(Widget, "scout").Visible = style ~= nil
     if style then self.ui:Find(Text, "scout/says").Value = style .. "\n" .. form end

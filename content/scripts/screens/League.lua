@@ -1,7 +1,7 @@
--- The league: its table, all honours, and the way to the next match on the map.
+-- Screen: the league's table, all honours, and the way to the next match on the map.
 local League = { tab = "League" }
 
--- A sentence about the nearest club in the table, and whether it is the next opponent.
+-- Returns a sentence about the nearest club in the table, and whether it is the next opponent.
 local function GapText()
     local place, own = Season.Place()
     local list, fixture = Season.Table(), Season.Fixture()
@@ -60,7 +60,7 @@ function League:Look(id)
     if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("OtherLineUp", id) end
 end
 
--- All honours that can be won. Those that have been won are bright, with the season.
+-- Lists all honours that can be won. Those that have been won are bright, with the season.
 function League:Honours()
     local list, seasons = self.ui:Find(ListView, "honours/list"), {}
     for _, honour in ipairs(Club.now.honours) do
@@ -100,13 +100,13 @@ function League:Hints()
     return hints
 end
 
--- The user has clicked a town: opens the line-up of its club, or the player whom the scout has found there.
+-- Opens the line-up of the clicked town's club, or the player whom the scout has found there.
 function League:Visit(id)
     if Club.now.scout and Club.now.scout.from == id then return Screen.Open("Card") end
     self:Look(id)
 end
 
--- The marker moves to the next town, where the match begins. Any key skips the way.
+-- Moves the marker to the next town, where the match begins. Any key skips the way.
 function League:Play()
     local Begin
     function Begin()

@@ -1,4 +1,4 @@
--- Presents the two captains before a match, for three seconds or until a key is pressed.
+-- Screen: the two captains before a match, for three seconds or until a key is pressed.
 local MacthReady = {}
 
 local seconds = 3

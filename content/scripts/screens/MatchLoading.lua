@@ -1,4 +1,4 @@
--- The loading screen: a progress bar and a tip.
+-- Screen: a progress bar and a tip, while a match or the menus are loaded.
 local MatchLoading = {}
 
 local tips = 5
@@ -26,7 +26,7 @@ function MatchLoading:Sides(ui)
     end
 end
 
--- While a match loads, only a few marks are known, in percent: the bar moves smoothly from one to the next.
+-- Moves the bar. While a match loads, the progress is only known at a few points, so the bar moves smoothly from one to the next.
 function MatchLoading:Update()
     local bar = self.mark and MatchLoading.Bar()
     if bar then bar.Value = bar.Value + (self.mark - bar.Value) * 0.08 end

@@ -1,4 +1,5 @@
--- The first start: the user chooses his club in four steps. A footballer and the stand behind him show each choice at once.
+-- Screen: at the first start, the user chooses his club in four steps. A footballer and the stand behind him show each choice at
+-- once.
 local NewClub = { view = "Home" }
 
 local steps = { "Town", "Name", "Shirts", "Captain" }
@@ -45,7 +46,7 @@ function NewClub:Ask()
     MenuBar.ShowHints()
 end
 
--- A list of choices. The one that has the focus is tried out, Enter takes it.
+-- Shows a list of choices. The one that has the focus is tried out, Enter takes it.
 function NewClub:Offer(list, choices, show, try, first)
     list.Render = function(i, row)
         local icon = row:Find(Image, "icon")
@@ -156,7 +157,7 @@ function NewClub:Next()
     Game.Founded()
 end
 
--- Another account on this computer that has a club. Users who have only tried out a new account can go back to it.
+-- Returns another account on this computer that has a club. Users who have only tried out a new account can go back to it.
 local function OtherAccount()
     local accounts = LuaHelper.GetGameSDKManager()
     for i = 0, alive(accounts) and 3 or -1 do

@@ -1,4 +1,4 @@
--- Friends, who can be invited to a match.
+-- Screen: friends, who can be invited to a match.
 local Online = { tab = "Online" }
 
 function Online:Show(ui)
@@ -14,7 +14,7 @@ function Online:Show(ui)
     self:Ask()
 end
 
--- Whose server the user is on, and the time there if it is another computer.
+-- Shows whose server the user is on, and the time there if it is another computer.
 function Online:TimerUpdate()
     if not alive(self.ui) or Screen.Now() ~= self then return end
     local main = LuaHelper.GetMainManager()
@@ -24,13 +24,13 @@ function Online:TimerUpdate()
         or time == "" and Texts.Get("YourCodeOn", where) or Texts.Get("YourCodeAt", where, time)
 end
 
--- The server may become available while the screen is open.
+-- Requests the list of friends. The server may become available while the screen is open.
 function Online:Ask()
     self:Draw({ code = Connection.IsOnline() and Connection.Code() or nil })
     if Connection.IsOnline() then Network.Send(MessageId.Friends, {}) end
 end
 
--- Called again whenever a friend comes or goes.
+-- Fills the screen. Called again whenever a friend comes or goes.
 function Online:Draw(answer)
     local ui, friends = self.ui, {}
     if not alive(ui) then return end
@@ -98,7 +98,7 @@ function Online:Add(on)
     end
 end
 
--- Somebody has the user's code and wants to be his friend. Only friends can send invitations.
+-- Asks whether to accept a friend request. Only friends can send invitations.
 function Online:Meet(friend)
     Dialog.Ask(Texts.Get("FriendAsks", friend.name), Texts.Get("FriendMay"), function()
         Network.Ask(MessageId.AddFriend, { user = friend.user }, function(answer)

@@ -1,4 +1,4 @@
--- The line-up of another club.
+-- Screen: the line-up of another club.
 local OtherLineUp = { view = "Pitch" }
 
 function OtherLineUp:Show(ui, id)

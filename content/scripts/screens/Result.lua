@@ -1,4 +1,4 @@
--- The result of a match.
+-- Screen: the result of a match.
 local Result = {}
 
 -- Texts of the statistics, in the order of the report: the user's team first, then the opponents.
@@ -50,14 +50,14 @@ function Result:Show(ui, report)
     go.Focused = true
 end
 
--- The best player's rating, and in what he surpassed everybody else.
+-- Returns a text with the best player's rating, and in what he surpassed everybody else.
 function Result:Praise(best)
     local words = { Texts.Get(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) }
     for _, deed in ipairs(best.praise) do table.insert(words, Texts.Get(deed)) end
     return Texts.List(unpack(words))
 end
 
--- Counts the figures up, one after the other.
+-- Counts a figure up from 0. `place`: its index; the figures start one after the other.
 function Result:Count(text, to, place)
     local tween = TweenUtils.TweenFloat(0, to, 0.6, function(value)
         -- The user may have left the screen already.
@@ -86,7 +86,7 @@ function Result:Hide()
     PlayerModels.Clear(self.ui:Find(Image, "side/man"))
 end
 
--- Keys pressed just after the final whistle were still meant for a pass or a shot.
+-- Leaves the screen, unless it has just opened: keys pressed just after the final whistle were still meant for a pass or a shot.
 function Result:Leave(screen)
     if not self.fresh then CurrentMatch.Leave(screen) end
 end

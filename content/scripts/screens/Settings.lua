@@ -1,8 +1,9 @@
--- The settings, also during a match.
+-- Screen: the settings, also during a match.
 local Settings = { tab = "Settings", pages = { "Match", "Picture", "Sound", "Keys", "About" } }
 
 local function GetSettings() return LuaHelper.GetMatchSetting() end
--- A volume from silent to full. If all sounds were switched off, the first step up switches on this one and no other.
+-- Returns the row of a volume, from silent to full. If all sounds were switched off, the first step up switches on this one and
+-- no other.
 local function Volume(text, group, isOn, switch)
     local settings = GetSettings()
     return {
@@ -287,7 +288,7 @@ function Settings:Row(i, row)
     row:Find(Widget, "more").Clicked = function() row.Turned(1) end
 end
 
--- Can be changed with left and right, or with the mouse on the bar.
+-- Fills the row of a volume, which can be changed with left and right, or with the mouse on the bar.
 function Settings:Volume(choice, row)
     local bar, value = row:Find(Slider, "bar"), row:Find(Text, "value")
     local function Show() bar.Value, value.Value = choice.get(), Texts.Get("Percent", choice.get() * 10) end
@@ -302,7 +303,7 @@ function Settings:Volume(choice, row)
     row.Clicked = function() end
 end
 
--- A friend may end the match while the settings are open. In the menus they need all their pages again.
+-- Restores the pages that are hidden during a match. A friend may end the match while the settings are open.
 function Settings:Hide()
     if self.inMatch then self.inMatch, self.tab, self.pages = nil, "Settings", allPages end
     MenuStage.ShowPlayers(0)
@@ -363,7 +364,7 @@ function Settings:Ask(key, at)
     return true
 end
 
--- A key that answers the question does nothing else.
+-- Handles the key that answers the question. It does nothing else.
 function Settings:Hears()
     if not self.asks then return false end
     local newest, asks, opened = Input.Newest, self.asks, self.opened

@@ -1,4 +1,4 @@
--- The squad, on three pages: its players, the line-up, and the shirts.
+-- Screen with three pages: the players of the squad (SquadMen), the line-up (SquadLineUp), and the shirts (SquadShirts).
 local Squad = { tab = "Squad", pages = { "Men", "LineUp", "Shirts" } }
 
 local parts = { Men = "men", LineUp = "lineup", Shirts = "shirts" }

@@ -103,8 +103,8 @@ function SquadLineUp:Show(ui, fresh)
     end)
 end
 
--- A row with a choice. Left and right change it, Enter takes the next one. `change`: false if there is only one. `about`: returns
--- a sentence about the current one.
+-- Prepares a row with a choice. Left and right change it, Enter takes the next one. `change`: false if there is only one.
+-- `about`: returns a sentence about the current one.
 function SquadLineUp:Choice(widget, change, about)
     widget.Turned = change and function(way)
         change(way)
@@ -162,7 +162,7 @@ function SquadLineUp:Places()
     return places
 end
 
--- Every player keeps his shirt, so that it can move smoothly to another position.
+-- Draws all shirts. Every player keeps his own, so that it can move smoothly to another position.
 function SquadLineUp:Draw()
     local ui, holder = self.ui, self.ui:Find(Widget, "shirts")
     if self.holder ~= holder then self.holder, self.shirts = holder, {} end
@@ -275,7 +275,7 @@ function SquadLineUp:Moves()
     ui:Find(Text, "why").At = Vector2(64, more and 611 or 552)
 end
 
--- The name of the player who has the focus is on a plate. Players out of position have their name in another colour.
+-- Shows the name of a player, on a plate if he has the focus. Players out of position have their name in another colour.
 function SquadLineUp:Mark(known, on)
     local plate, name = known.shirt:Find(Image, "plate"), known.shirt:Find(Text, "name")
     local isMisplaced = known.slot and Player.Fit(known.man, known.slot.role) < fullFit

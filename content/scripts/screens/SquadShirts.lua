@@ -25,7 +25,7 @@ function SquadShirts:Show(ui)
     PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), "crossed")
 end
 
--- The captain tries on the shirt that has the focus.
+-- Shows the captain in the shirt that has the focus.
 function SquadShirts:Try(shirt)
     PlayerModels.SetShirt(self.ui:Find(Image, "man"), shirt)
 end

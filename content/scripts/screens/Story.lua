@@ -1,4 +1,4 @@
--- The screen Story: the list of episodes.
+-- Screen: the list of episodes.
 local Story = { tab = "Story" }
 
 -- The number of league matches that have to be played before each episode.
@@ -9,7 +9,7 @@ function Story.Played()
     return (season.no - 1) * Season.Matches + #season.results
 end
 
--- The episode that is ready to be shown, or 0.
+-- Returns the episode that is ready to be shown, or 0.
 function Story.Waiting()
     local episode = Club.now.story.next
     return Story.After[episode] and Story.Played() >= Story.After[episode] and episode or 0
