@@ -5,8 +5,8 @@ namespace Simulation;
 
 public delegate void SkillHandler();
 
-/// <summary>A skill: its timers, and the events through which it acts. Base of players' techniques, their personal skills and the
-/// strategy skills of a team. Times are ms of live play; 0: not set.</summary>
+/// <summary>One skill, despite the name: its timers, and the events through which it acts. Base of players' techniques, their
+/// personal skills and the strategy skills of a team. Times are ms of live play; 0: not set.</summary>
 public abstract partial class SkillSystem : Undoable
 {
     const int kInputButtons = (int)InputButton.Direction + 1;
