@@ -37,7 +37,7 @@ public sealed class RecordingTests
         replayed.RunUntil(end);
         Assert.Equal(played, replayed.Match.Checksum());
 
-        // The same when the first half of the time is simulated at once, without drawing.
+        // The result is also the same when the first half of the time is simulated at once, without drawing.
         RecordedMatch record = RecordedMatch.Read(file);
         MatchRunner resumed = new((record.Setup with { StartAt = startAt, Recording = record }).CreateMatch(record), record);
         resumed.RunUntil(end);
@@ -45,7 +45,8 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
-    /// <summary>From then on, the AI played for the user. It does so again, whatever the settings are now.</summary>
+    /// <summary>The AI took over from the user in the middle of the recorded match. It does so at the same moment again, whatever
+    /// the settings are now.</summary>
     [Fact]
     public void AutoPlayStartsAgainAtTheRecordedMoment()
     {

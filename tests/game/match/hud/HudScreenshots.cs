@@ -308,7 +308,8 @@ public sealed class HudScreenshots
         WaitSeconds(3);
     }
 
-    /// <summary>The direction for the stick, the moment for a first touch, and the text for a perfect shot.</summary>
+    /// <summary>Shows the direction for the stick, the right moment for a first touch, and the praise for a perfect
+    /// shot.</summary>
     static void Rings()
     {
         Panel.Heads.GetHeadBar(Controlled)!.Texts.AddPerfectText(LTLocalization.GetText("Perfect"));

@@ -28,7 +28,7 @@ public sealed class ModelTests
         };
     }
 
-    /// <summary>Updates can bring heads. One that was made for other models must not end a match.</summary>
+    /// <summary>Updates can contain new heads. A head that was made for other models must not end a match.</summary>
     [Theory]
     [InlineData("neck", true)]
     [InlineData("necx", false)]

@@ -69,7 +69,7 @@ public sealed class EffectTests : HeadlessGameTest
         }
     }
 
-    /// <summary>A goalkeeper who catches a power shot does not kick the ball.</summary>
+    /// <summary>The effect also has to end when the goalkeeper catches the ball, without kicking it.</summary>
     [Fact]
     public void ABallEffectEndsWhenTheOtherTeamWinsTheBall()
     {

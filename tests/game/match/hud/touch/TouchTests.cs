@@ -7,26 +7,46 @@ namespace Game.Tests;
 /// <summary>On-screen joysticks and buttons, without a match.</summary>
 public sealed class TouchTests : HeadlessGameTest
 {
-    /// <summary>While the touch layer is shown, the mouse counts as a finger.</summary>
-    [Fact]
-    public void TheTouchStickAndButtonsRespondToFingers()
+    static readonly (ButtonFunction, string)[] attack =
+        [(ButtonFunction.e_ButtonFunction_ShortPass, "Pass"), (ButtonFunction.e_ButtonFunction_Sprint, "Speed")];
+    /// <summary>Positions of the pass button and of the sprint stick in the window.</summary>
+    static readonly Vector2 pass = new(1148, 604), sprint = new(1168, 484);
+
+    readonly Pointer left = new() { Id = 1 }, right = new() { Id = 2 };
+    readonly Node screen;
+    readonly TouchLayer layer;
+
+    public TouchTests()
     {
-        Node screen = new("screen");
+        screen = new("screen");
         screen.Add<Canvas>();
-        TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
+        layer = new(screen, Vector4.One, () => { }, _ => { });
+    }
+
+    ETCJoystick Stick => screen.Require<ETCJoystick>("Canvas_Touch/New Joystick");
+
+    /// <summary>Shows the controls for a team with the ball. The mouse then counts as a finger.</summary>
+    void ShowLayer()
+    {
         layer.Show();
-        (ButtonFunction, string)[] attack =
-            [(ButtonFunction.e_ButtonFunction_ShortPass, "Pass"), (ButtonFunction.e_ButtonFunction_Sprint, "Speed")];
         for (int i = 0; i < 10; i++)
         {
             layer.Update(attack, true, null, false);
             App.Tick();
         }
         Assert.True(layer.IsShown);
-        ETCJoystick stick = screen.Require<ETCJoystick>("Canvas_Touch/New Joystick");
-        Pointer left = new() { Id = 1 }, right = new() { Id = 2 };
-        Vector2 pass = new(1148, 604), sprint = new(1168, 484);
+    }
 
+    static void Move(Pointer pointer, Vector2 at, bool held)
+    {
+        Engine.PointerEvents.Move(pointer, at, held);
+        Ticks(2);
+    }
+
+    [Fact]
+    public void TheStickPointsToTheFinger()
+    {
+        ShowLayer();
         Move(left, new(300, 400), true);
         // Exactly in the centre, there is no direction, and no NaN either.
         Move(left, new(300.2f, 400), true);
@@ -38,16 +58,38 @@ public sealed class TouchTests : HeadlessGameTest
         Move(left, new(300, 400), true);
         Move(left, new(400, 360), true);
         Assert.Equal(0.4f, Input.Axis("Vertical") / Input.Axis("Horizontal"), 0.05f);
+        Move(left, new(400, 360), false);
+        Assert.False(Input.Held("Horizontal") || Stick.isOnTouch);
+        Assert.Empty(warnings);
+    }
+
+    [Fact]
+    public void AButtonIsHeldUntilItsFingerIsLifted()
+    {
+        ShowLayer();
+        Move(left, new(300, 400), true);
         Move(left, new(420, 400), true);
-        // Another finger presses a button, and slides off it without being lifted.
+        // Another finger presses the button, and slides off it without being lifted.
         Move(right, pass, true);
         Move(right, new(900, 300), true);
         Assert.True(Input.Held("Pass2") && Input.Axis("Horizontal") == 1);
         Move(right, new(900, 300), false);
+        Assert.True(!Input.Held("Pass2") && Input.Axis("Horizontal") == 1);
         Move(left, new(420, 400), false);
-        Assert.False(Input.Held("Pass2") || Input.Held("Horizontal") || stick.isOnTouch);
+        // A touch next to the button counts, too.
+        Move(right, new(1230, 690), true);
+        Assert.True(Input.Held("Pass2"));
+        Move(right, new(1230, 690), false);
+        Assert.False(Input.Held("Pass2"));
+        Assert.Empty(warnings);
+    }
 
-        // The team wins the ball while the sprint stick is held. Regression: the labels of the kicks did not appear.
+    /// <summary>Regression: when the team won the ball while the sprint stick was held, the labels of the kicks did not
+    /// appear.</summary>
+    [Fact]
+    public void TheSprintStickAlsoKicksInPossession()
+    {
+        ShowLayer();
         layer.Update([(ButtonFunction.e_ButtonFunction_Sprint, "Speed")], true, null, false);
         Move(right, sprint, true);
         Widget kicks = screen.Require<Widget>("Canvas_Touch/ControlBtn/SprintJoy/Controller");
@@ -61,29 +103,42 @@ public sealed class TouchTests : HeadlessGameTest
         Assert.True(Input.Held("Sprint") && Input.Held("Shot2") && !Input.Held("Pass2"));
         Move(right, sprint, false);
         Assert.False(Input.Held("Sprint") || Input.Held("Shot2"));
+        Assert.Empty(warnings);
+    }
 
-        // A touch next to a button counts, too.
-        Move(right, new(1230, 690), true);
-        Assert.True(Input.Held("Pass2"));
-        Move(right, new(1230, 690), false);
-
-        // The stick crosses the threshold once, and then stays beyond it.
+    [Fact]
+    public void TheStickReportsEachPushOnce()
+    {
+        ShowLayer();
         int crossed = 0, stays = 0, started = 0, ended = 0;
-        (stick.OnDownRight, stick.OnPressRight) = (() => crossed++, () => stays++);
-        (stick.onMoveStart, stick.onMoveEnd) = (() => started++, () => ended++);
+        (Stick.OnDownRight, Stick.OnPressRight) = (() => crossed++, () => stays++);
+        (Stick.onMoveStart, Stick.onMoveEnd) = (() => started++, () => ended++);
         Move(left, new(300, 400), true);
         Move(left, new(420, 400), true);
         Ticks(5);
         Move(left, new(420, 400), false);
         Assert.Equal((1, true, 1, 1), (crossed, stays >= 4, started, ended));
+        Assert.Empty(warnings);
+    }
 
-        stick.SetInputRadius(0);
+    [Fact]
+    public void AStickWithoutRadiusHasAFiniteValue()
+    {
+        ShowLayer();
+        Stick.SetInputRadius(0);
         Move(left, new(300, 400), true);
         Move(left, new(320, 400), true);
-        Assert.True(float.IsFinite(Input.Axis("Horizontal")) && float.IsFinite(stick.stickState));
+        Assert.True(float.IsFinite(Input.Axis("Horizontal")) && float.IsFinite(Stick.stickState));
+        Move(left, new(320, 400), false);
+        Assert.Empty(warnings);
+    }
 
-        // The match is left with both thumbs on the screen. They must not steer in the next match.
-        stick.SetInputRadius(0.4f);
+    /// <summary>The match is left with both thumbs on the screen. They must not steer in the next match.</summary>
+    [Fact]
+    public void LeavingTheMatchReleasesTheControls()
+    {
+        ShowLayer();
+        Move(left, new(300, 400), true);
         Move(left, new(420, 400), true);
         Move(right, pass, true);
         Assert.True(Input.Held("Pass2") && Input.Held("Horizontal"));
@@ -91,21 +146,12 @@ public sealed class TouchTests : HeadlessGameTest
         Ticks(2);
         Assert.False(Input.Held("Pass2") || Input.Held("Horizontal"));
         Assert.Empty(warnings);
-
-        static void Move(Pointer pointer, Vector2 at, bool held)
-        {
-            Engine.PointerEvents.Move(pointer, at, held);
-            Ticks(2);
-        }
     }
 
-    /// <summary>The layer disappears whenever the thumb is lifted. Running on must not take a second touch.</summary>
+    /// <summary>The controls are hidden until the screen is touched. That first touch has to steer at once.</summary>
     [Fact]
     public void TheTouchThatOpensTheLayerAlreadySteers()
     {
-        Node screen = new("screen");
-        screen.Add<Canvas>();
-        TouchLayer layer = new(screen, Vector4.One, () => { }, _ => { });
         Engine.PointerEvents.UpdateFingers([(0, new Vector2(300, 500))]);
         for (int i = 0; i < 5; i++)
         {
@@ -118,7 +164,6 @@ public sealed class TouchTests : HeadlessGameTest
         Engine.PointerEvents.UpdateFingers([]);
         Ticks(2);
         Assert.Equal(0, Input.Axis("Horizontal"));
-        screen.Destroy();
         Assert.Empty(warnings);
     }
 
@@ -127,8 +172,7 @@ public sealed class TouchTests : HeadlessGameTest
     [Fact]
     public void KeysMoveTheStickAndReleaseIt()
     {
-        Node screen = new("screen"), figure = new("figure"), stickNode = new("stick", screen);
-        screen.Add<Canvas>();
+        Node figure = new("figure"), stickNode = new("stick", screen);
         stickNode.Add<Widget>().Size = new(200, 200);
         ETCJoystick stick = stickNode.Add<ETCJoystick>(joystick =>
             (joystick.isTurnAndMove, joystick.enableKeySimulation) = (true, true));
@@ -142,7 +186,6 @@ public sealed class TouchTests : HeadlessGameTest
         Ticks(10);
         Assert.True(last.X > 2 && Math.Abs(last.Z) < 0.01f && figure.Position == last, $"{last} {figure.Position}");
         Assert.Same(figure, stick.cameraFollow.target);
-        foreach (Node node in new[] { screen, figure, stick.cameraFollow.Node }) node.Destroy();
         Assert.Empty(warnings);
     }
 }

@@ -50,7 +50,7 @@ public sealed class FootballerPoseTests : HeadlessGameTest
         Assert.Equal(moved, ankle.WorldPosition);
     }
 
-    /// <summary>The body moves on over the planted foot, whatever the clip does with it, until the clip lifts it.</summary>
+    /// <summary>The body moves on over the planted foot until the clip lifts the foot.</summary>
     [Fact]
     public void APlantedFootStaysInPlace()
     {
@@ -80,7 +80,7 @@ public sealed class FootballerPoseTests : HeadlessGameTest
         }
     }
 
-    /// <summary>The next clip starts at the height that the last one has reached, and does not add its own to it.</summary>
+    /// <summary>The next clip starts at the height that the last one has reached, without adding its own height.</summary>
     [Fact]
     public void AClipThatStartsInTheAirKeepsTheHeight()
     {
@@ -141,7 +141,8 @@ public sealed class FootballerPoseTests : HeadlessGameTest
         Assert.Empty(spins);
     }
 
-    /// <summary>Otherwise each step would show his belly. The cloth slides along the thigh instead.</summary>
+    /// <summary>If the thigh lifted the shirt, each step would show the belly. The cloth slides along the thigh
+    /// instead.</summary>
     [Fact]
     public void ARaisedThighDoesNotLiftTheShirt()
     {

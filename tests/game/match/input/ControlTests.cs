@@ -52,7 +52,7 @@ public sealed class ControlTests : HeadlessGameTest
         }
     }
 
-    /// <summary>Otherwise the camera would only turn round with the kick, and "up" would lead towards the own goal until
+    /// <summary>If the camera only turned round with the corner kick, "up" would lead towards the user's own goal until
     /// then.</summary>
     [Fact]
     public void TheFollowViewKeepsItsDirectionWhenDefendingACorner()
@@ -127,7 +127,7 @@ public sealed class ControlTests : HeadlessGameTest
         Assert.True(shots > 0, "There was no shot in a whole match.");
     }
 
-    /// <summary>Holds the key that presses without the ball and passes in possession, until the ball is won.</summary>
+    /// <summary>Holds a key that means pressing without the ball and passing in possession, until the ball is won.</summary>
     [Fact]
     public void DefendersCanBeSwitchedAndDoNotPassTheBallTheyWin()
     {

@@ -1,0 +1,70 @@
+using System.Numerics;
+using Engine;
+using LuaFramework;
+using Simulation;
+
+namespace Game.Tests;
+
+/// <summary>Scoreboard and radar.</summary>
+public sealed class HudBoardTests : HudTest
+{
+    /// <summary>`addedTime`: match time in ms after the 90th minute. The match runs twenty times as fast as a real one.</summary>
+    [Theory]
+    [InlineData(10, "+1")]
+    [InlineData(2990, "+1")]
+    [InlineData(3000, "+2")]
+    public void StoppageTimeIncludesTheCurrentMinute(ulong addedTime, string expected) =>
+        Assert.Equal(expected, ScoreBoard.FormatAddedTime(addedTime, 20));
+
+    /// <summary>Users repeat a scene of the story in which they have failed. The score must not be kept.</summary>
+    [Fact]
+    public void TheScoreboardIsResetForTheNextAttempt()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        KickOff();
+        Text score = Panel.Node.Require<Text>("Main/MatchItem/ScoreBoard_Small/Score1");
+        Launch.Instance!.Queue(match => match.GetStatistics().AddGoalCount(0));
+        Ticks(3);
+        Panel.OnMessage(new Message(NotiConst.Goal_Scored));
+        Ticks(3);
+        Assert.Equal("1", score.Value);
+        Launch.Instance.Queue(match => match.RestartMatch());
+        Ticks(3);
+        Assert.Equal("0", score.Value);
+    }
+
+    [Fact]
+    public void TheRadarHasTheOrientationOfTheCamera()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        KickOff();
+        Ticks(2);
+        List<MatchPlayer> players = Match.GetTeam(1)!.GetPlayers();
+        Vector2 DotOf(MatchPlayer? player) =>
+            Panel.Node.Require<Image>($"Main/match/Radar/T2/p{players.IndexOf(player!)}").At;
+        Assert.True(DotOf(players.MaxBy(player => player.GetPosition().x)).X
+            > DotOf(players.MinBy(player => player.GetPosition().x)).X);
+        // The bottom of the radar is the side nearest to the camera.
+        Assert.True(DotOf(players.MaxBy(player => player.GetPosition().y)).Y
+            < DotOf(players.MinBy(player => player.GetPosition().y)).Y);
+    }
+
+    /// <summary>Most of the pitch is outside of the camera view, so the player's dot pulses.</summary>
+    [Fact]
+    public void TheRadarShowsWhereASkillBegins()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        KickOff();
+        Ticks(2);
+        Launch launch = Launch.Instance!;
+        MatchPlayer player = Match.GetTeam(1)!.GetPlayers()[6];
+        Image dot = Panel.Node.Require<Image>("Main/match/Radar/T2/p6");
+        float usual = dot.Size.X;
+        launch.Signals.Show(
+            new(MatchSignalKind.PlayerEffect, 1, player.GetPlayerIndex(), A: (int)EffectAction.Add, Text: "Fx_body_buff2"));
+        Ticks(15);
+        Assert.True(dot.Size.X > usual + 2);
+        Ticks(60);
+        Assert.Equal(usual, dot.Size.X);
+    }
+}
