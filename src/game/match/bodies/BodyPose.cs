@@ -2,9 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Calculates root position and bone rotations from a clip and a time, with smooth interpolation between keys. A new
-/// clip starts in the last displayed pose, and the difference then fades out: clips that match are shown unchanged, and planted
-/// feet stay in place.</summary>
+/// <summary>Poses a model: calculates its root position and bone rotations from a clip and a time. When the clip changes, the
+/// difference from the last displayed pose fades out, so that nothing jumps.</summary>
 sealed class BodyPose
 {
     /// <summary>The pose to display.</summary>
@@ -16,14 +15,14 @@ sealed class BodyPose
         Vector3 Position, bool HasPosition = false,
         /// <summary>Heading of the whole body, in radians.</summary>
         float Heading = 0,
-        /// <summary>ms since the last pose, and how far `Position` lies in the future.</summary>
+        /// <summary>Time since the last pose, and how far `Position` lies in the future, both in ms.</summary>
         float Elapsed = 0, float Ahead = 0,
-        /// <summary>First clip frame that was played.</summary>
+        /// <summary>Clip frame with which the clip started.</summary>
         int StartFrame = 0,
-        /// <summary>How gradually the body turns into the clip's direction, from 0 to 1.</summary>
+        /// <summary>How gradually the body turns into the clip's direction, from 0 (at once) to 1.</summary>
         float BlendWeight = 0);
 
-    /// <summary>Frames over which the old pose fades out, unless the ball is touched earlier.</summary>
+    /// <summary>Clip frames within which the old pose fades out; fewer if the player touches the ball earlier.</summary>
     const int blendFrames = 12;
 
     /// <summary>State of a bone while a clip plays: the remaining difference from the old clip, and the curve between two
@@ -41,18 +40,18 @@ sealed class BodyPose
 
     SHumanoidInfo rig = null!;
     readonly PoseBlendState[] poseBlends = new PoseBlendState[SHumanoidInfo.BoneCount];
-    /// <summary>As last displayed.</summary>
+    /// <summary>Rotations displayed last, relative to the parent bones.</summary>
     readonly Quaternion[] boneRotations = new Quaternion[SHumanoidInfo.BoneCount];
     Request lastRequest;
     bool hasLast;
     float heightDifference, blendStart, blendLength;
 
-    /// <summary>How quickly the displayed body adapts to a new speed, per second.</summary>
+    /// <summary>Rate at which the displayed body adapts to a new speed, per second.</summary>
     const float smoothing = 16;
 
     /// <summary>Root position as last displayed.</summary>
     public Vector3 DisplayedPosition { get; private set; }
-    /// <summary>Offset of the displayed from the simulated position.</summary>
+    /// <summary>Offset from the simulated to the displayed position.</summary>
     public Vector3 DisplayOffset { get; private set; }
     Vector3 simulatedPosition, speed, offsetSpeed;
 
@@ -72,11 +71,11 @@ sealed class BodyPose
         DisplayOffset = offsetSpeed = speed = default;
     }
 
-    /// <summary>Starts blending: the next pose belongs to another clip.</summary>
+    /// <summary>Starts to blend from the displayed pose to another clip. `next`: the first pose in that clip.</summary>
     public void Restart(in Request next)
     {
         if (!hasLast) return;
-        // Time in the old clip at which the new one began.
+        // Time in ms from the last pose to the start of the new clip.
         float elapsed = lastRequest.Elapsed == 0 ? 0 : next.Elapsed - (next.Time - next.StartFrame * 10);
         float old = (lastRequest.Time + Math.Max(0, elapsed)) / 10;
         float fade = GetOldWeight(old);
@@ -104,7 +103,7 @@ sealed class BodyPose
         blendLength = Math.Clamp(touch, 1, blendFrames);
     }
 
-    /// <summary>Remaining weight of the old pose at a frame, on a smoothstep curve.</summary>
+    /// <summary>Returns the remaining weight of the old pose at a clip frame, from 1 to 0 on a smoothstep curve.</summary>
     float GetOldWeight(float frame)
     {
         if (blendLength == 0) return 0;
@@ -117,8 +116,8 @@ sealed class BodyPose
 
     readonly BoneRotationSample?[] boneSamples = new BoneRotationSample?[SHumanoidInfo.BoneCount];
 
-    /// <summary>Applies an extra rotation to a bone, relative to that of the clip or instead of it. Weight 0 removes
-    /// it.</summary>
+    /// <summary>Rotates a bone in addition to its clip (`relative`), or instead of it. `weight`: from 0, which removes the
+    /// rotation, to 1.</summary>
     public void SetBoneOverride(HumanoidNode bone, float weight, Quaternion rotation, bool relative)
     {
         ref BoneRotationSample? sample = ref boneSamples[(int)bone];
@@ -172,7 +171,7 @@ sealed class BodyPose
     }
 
     /// <summary>Smooths sudden speed changes, as when a player is pushed or steered to the ball. The displayed body adapts within
-    /// a tenth of a second and lags behind by at most a hand's breadth.</summary>
+    /// a tenth of a second and lags behind by at most 0.2 m.</summary>
     void SmoothSpeed(Vector3 newSpeed, float seconds)
     {
         newSpeed.Y = 0;
@@ -184,8 +183,8 @@ sealed class BodyPose
         offsetSpeed = (offsetSpeed - smoothing * seconds * pull) * fade;
     }
 
-    /// <summary>Keeps some of the previous body rotation in the first frames of a clip, and more of it when the player was thrown
-    /// off his stride.</summary>
+    /// <summary>Keeps part of the previous body rotation in the first frames of a clip, depending on the request's
+    /// `BlendWeight`.</summary>
     Quaternion TurnGently(Quaternion target, in Request request)
     {
         const float frames = 8, framesPerSecond = 30;
@@ -195,7 +194,8 @@ sealed class BodyPose
             MathF.Pow(Math.Max(0, oldWeight), framesPerSecond * request.Elapsed / 1000));
     }
 
-    /// <summary>Maximum speed of a joint in radians per second. Running players turn round more slowly.</summary>
+    /// <summary>Returns the maximum speed of a joint in radians per second. Running players turn their bodies more
+    /// slowly.</summary>
     static float GetMaxTurnSpeed(int bone, bool runs) => MathF.PI * bone switch
     {
         SHumanoidInfo.LeftElbow or SHumanoidInfo.RightElbow or SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee => 9,
@@ -212,7 +212,8 @@ sealed class BodyPose
         return angle > limit ? Quaternion.Slerp(before, target, limit / angle) : target;
     }
 
-    /// <summary>Rotation relative to the parent bone; for the body, relative to the pitch.</summary>
+    /// <summary>Returns a bone's rotation in the clip, relative to its parent bone or, for the body, relative to the
+    /// pitch.</summary>
     Quaternion GetRotation(SceneClip.Track track, float time, float heading)
     {
         Quaternion rotation = BlendedTrackRotation(track, time);

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Base of the models on the pitch, players and officials: created from a template and posed anew for each
+/// <summary>Base class for the models of players and officials, which are created from a template and posed for each
 /// frame.</summary>
 public abstract class BodyView : Component
 {
@@ -17,7 +17,7 @@ public abstract class BodyView : Component
     public SHumanoidInfo GetHumanoidInfo() => humanoidInfo;
     /// <summary>Displayed position, on the ground below the body.</summary>
     public Vector3 GroundPosition => humanoidInfo.Node.WorldPosition;
-    /// <summary>Offset of the displayed from the simulated position.</summary>
+    /// <summary>Offset from the simulated to the displayed position.</summary>
     protected Vector3 DisplayOffset => pose.DisplayOffset;
     protected HumanoidBase Body => Figure.GetBody();
     private protected BodyPose ModelPose => pose;
@@ -35,7 +35,7 @@ public abstract class BodyView : Component
         humanoidInfo.Node.Active = false;
     }
 
-    /// <summary>Undoes `HideModel` before the next frame, since replays record which players are visible, and during a pause
+    /// <summary>Undoes `HideModel` before the next frame is posed: replays record which players are visible, and during a pause
     /// nothing else would show them again.</summary>
     internal void RestoreModel()
     {
@@ -45,7 +45,7 @@ public abstract class BodyView : Component
 
     protected void SetModelName(string name) => Node.Name = name;
 
-    /// <summary>Suffix of the template for the graphics quality.</summary>
+    /// <summary>Suffix of the template's name for the current graphics quality.</summary>
     protected static string Quality => Engine.Quality.Level switch { 0 => "_S", 1 => "_N", _ => "_HQ" };
 
     protected abstract string Template { get; }
@@ -60,12 +60,12 @@ public abstract class BodyView : Component
         model.Scale = new((float)scale.x, (float)scale.y, (float)scale.z);
     }
 
-    /// <summary>Poses the model between two match steps. Returns false if nothing changed.</summary>
+    /// <summary>Poses the model at a match time in ms, which may lie between two steps. Returns false if nothing
+    /// changed.</summary>
     protected bool PoseModel(float now)
     {
         HumanoidAnimPlayback playback = Body.ViewPlayback;
-        // Distant players that update at half the rate visibly stutter when the camera turns, so only the lowest quality does
-        // this.
+        // Only the lowest quality poses distant players in every second frame: they visibly stutter when the camera turns.
         bool isDue = Engine.Quality.Level > 0 || Body.ShouldRefreshView();
         if (playback.anim == null || !isDue) return false;
         float elapsed = now - lastPoseTime;

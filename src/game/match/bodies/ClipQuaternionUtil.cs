@@ -20,7 +20,7 @@ static class ClipQuaternionUtil
         return new(q.X * scale, q.Y * scale, q.Z * scale, 0);
     }
 
-    /// <summary>Does not look for the shorter arc: the quaternions' signs decide the direction.</summary>
+    /// <summary>Interpolates in the direction given by the quaternions' signs, even if that is the longer way round.</summary>
     public static Quaternion SlerpNoFlip(Quaternion a, Quaternion b, float t)
     {
         float dot = Quaternion.Dot(a, b);
@@ -29,7 +29,7 @@ static class ClipQuaternionUtil
         return a * (MathF.Sin((1 - t) * angle) / sin) + b * (MathF.Sin(t * angle) / sin);
     }
 
-    /// <summary>Inner control point at a key.</summary>
+    /// <summary>Returns the inner control point of the curve at a key.</summary>
     public static Quaternion SquadTangent(Quaternion previous, Quaternion key, Quaternion next)
     {
         Quaternion inverse = Quaternion.Inverse(key);
@@ -39,7 +39,7 @@ static class ClipQuaternionUtil
     public static Quaternion Squad(Quaternion q1, Quaternion s1, Quaternion s2, Quaternion q2, float t) =>
         SlerpNoFlip(SlerpNoFlip(q1, q2, t), SlerpNoFlip(s1, s2, t), 2 * t * (1 - t));
 
-    /// <summary>Interpolates between q1 and q2. The control points can be reused until the next key.</summary>
+    /// <summary>Interpolates between the keys q1 and q2. Until the next key, callers can pass s1 and s2 to `Squad`.</summary>
     public static Quaternion SquadWithTangents(out Quaternion s1, out Quaternion s2, Quaternion q0, Quaternion q1, Quaternion q2,
         Quaternion q3, float t)
     {
@@ -48,7 +48,8 @@ static class ClipQuaternionUtil
         return Squad(q1, s1, s2, q2, t);
     }
 
-    /// <summary>Negates a if it lies in the other hemisphere than b. Returns their dot product.</summary>
+    /// <summary>Negates `a` if that brings it closer to `b`, since both signs are the same rotation. Returns the dot
+    /// product.</summary>
     public static float AlignQuaternion(ref Quaternion a, Quaternion b)
     {
         float dot = Quaternion.Dot(a, b);

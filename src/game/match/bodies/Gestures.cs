@@ -2,13 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Arm gestures on top of a player's clip: an unmarked player calls for the ball, one who starts a run points where he
-/// wants it, one who was fouled holds his leg.</summary>
+/// <summary>Arm gestures, added to a player's clip: unmarked players call for the ball, players who start a run point where they
+/// want it, and fouled players hold their leg.</summary>
 sealed class Gestures
 {
     /// <summary>Speed at which gestures blend in and out, per second.</summary>
     const float blendSpeed = 4;
-    /// <summary>In ms. Players decide at different times.</summary>
+    /// <summary>In ms: interval at which a player decides whether to call for the ball, and durations of calling and
+    /// pointing.</summary>
     const int decisionInterval = 3000, callDuration = 1300, pointDuration = 1100;
 
     static readonly Quaternion armUp = Turn(-165, 0, -12), elbowStraight = Turn(-12, 0, 0);
@@ -40,7 +41,7 @@ sealed class Gestures
 
     static Quaternion Turn(float x, float y, float z) => Maths.FromAngles(new(x, y, z));
 
-    /// <summary>`isCelebrating`: greets the crowd.</summary>
+    /// <summary>Updates the gestures. `now`: match time in ms; `isCelebrating`: whether the player greets the crowd.</summary>
     public void Show(BodyPose pose, MatchPlayer player, float now, bool isCelebrating)
     {
         float seconds = Math.Clamp((now - lastTime) / 1000, 0, 0.1f);
@@ -52,7 +53,7 @@ sealed class Gestures
         if (callEnd - now > callDuration || match.GetPossessionPlayer() == player) callEnd = 0;
 
         bool canGesture = player.GetPlaybackActionKind() == PlayerActionType.Movement;
-        // Another greeting after each of his team's goals.
+        // Choose another greeting after each goal of his team.
         int goals = match.GetStatistics().GetGoalCount(player.GetTeamIndex());
         if (isCelebrating) greeting = (player.GetPlayerIndex() + goals) % greetings.Length;
         else if (raiseWeight == 0) greeting = 0;
@@ -66,7 +67,7 @@ sealed class Gestures
         foreach (var (bone, turn) in greetings[greeting]) pose.SetBoneOverride(bone, SmoothStep(raiseWeight), turn, false);
     }
 
-    /// <summary>Points forwards or sideways with the arm on that side, but never backwards.</summary>
+    /// <summary>Points where the player wants the ball, with the arm on that side, but never backwards.</summary>
     void Point(BodyPose pose, MatchPlayer player, float now, float seconds, bool canGesture)
     {
         const float level = 88, across = 15, maxAngle = 100;
@@ -94,7 +95,7 @@ sealed class Gestures
 
     static float SmoothStep(float part) => part * part * (3 - 2 * part);
 
-    /// <summary>Whether a teammate has the ball within passing distance and no opponent is near.</summary>
+    /// <summary>Whether the player is unmarked and a teammate within passing distance has the ball.</summary>
     static bool WantsBall(MatchSimulation match, MatchPlayer player)
     {
         const long minDistance = 100000, maxDistance = 350000, minSpace = 60000;

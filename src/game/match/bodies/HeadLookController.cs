@@ -11,7 +11,7 @@ public sealed class BendingSegment
     public float bendingMultiplier { get; set; } = 0.6f;
     public float maxAngleDifference { get; set; } = 30;
     public float maxBendingAngle { get; set; } = 80;
-    /// <summary>Turning speed, per second.</summary>
+    /// <summary>Fraction of the remaining angle that is turned per second.</summary>
     public float responsiveness { get; set; } = 5;
 
     internal float angleH, angleV;
@@ -30,16 +30,16 @@ public sealed class HeadLookController : Component
     public Vector3 headLookVector { get; set; } = -Vector3.UnitZ;
     public Vector3 headUpVector { get; set; } = Vector3.UnitY;
     public Vector3 target { get; set; }
-    /// <summary>Weight from 0 to 1. Reset after each pose.</summary>
+    /// <summary>Weight of the look target, from 0 to 1. Set to 0 again after each update.</summary>
     public float effect { get; set; } = 1;
-    /// <summary>Starts from the model's original pose instead of the clip's.</summary>
+    /// <summary>Whether the bones turn from the model's original pose instead of the clip's.</summary>
     public bool overrideAnimation { get; set; }
 
     Quaternion[] jointRotations = [];
 
     public override int Order => 20;
 
-    // Not in the first update: by then, a clip may already have changed the original pose.
+    // Stores the original pose now: by the first update, a clip may already have changed it.
     protected override void OnCreate()
     {
         Node root = rootNode ?? Node;
@@ -106,7 +106,7 @@ public sealed class HeadLookController : Component
         }
     }
 
-    /// <summary>Signed angle in degrees from a to b around an axis.</summary>
+    /// <summary>Returns the signed angle in degrees from a to b around an axis.</summary>
     public static float AngleAroundAxis(Vector3 a, Vector3 b, Vector3 axis)
     {
         float square = axis.LengthSquared();

@@ -21,7 +21,7 @@ public sealed class MatchOfficialView : BodyView
         return view;
     }
 
-    /// <summary>Slightly larger than a real card, to be visible from the last row.</summary>
+    /// <summary>A yellow or red card, slightly larger than a real one, to be visible from the last row.</summary>
     static readonly Mesh card = new()
     {
         Vertices = [new(-0.05f, -0.07f, 0), new(-0.05f, 0.07f, 0), new(0.05f, 0.07f, 0), new(0.05f, -0.07f, 0)],
@@ -45,7 +45,7 @@ public sealed class MatchOfficialView : BodyView
         humanoidInfo.SecondaryMotion.Grip = aroundStick;
     }
 
-    /// <summary>A stick with rippled cloth at its far end, chequered for visibility.</summary>
+    /// <summary>Creates a linesman's flag: a stick with rippled cloth at its far end, chequered for visibility.</summary>
     static Mesh MakeFlag()
     {
         const int folds = 8, rows = 2;
@@ -76,7 +76,7 @@ public sealed class MatchOfficialView : BodyView
         };
     }
 
-    /// <summary>Attaches a mesh to the hand that he raises.</summary>
+    /// <summary>Attaches a mesh to the hand that the official raises.</summary>
     Model AttachToHand(string name, Mesh mesh)
     {
         const float beyondWrist = 0.4f;
@@ -87,7 +87,7 @@ public sealed class MatchOfficialView : BodyView
         return model;
     }
 
-    /// <summary>Shows the card from when he takes it out until he puts it away.</summary>
+    /// <summary>Shows a card in the referee's hand from the moment he takes it out until he puts it away.</summary>
     void HoldCard()
     {
         const float drawnAt = 300, putAwayAt = 1500, aroundCard = 0.5f;

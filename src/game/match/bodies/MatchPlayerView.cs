@@ -59,7 +59,7 @@ public sealed class MatchPlayerView : BodyView
         humanoidInfo.Node.Active = Player.IsOnPitch() || Match.GetReferee().BookedPlayer == Player;
         UpdateCrossAim();
         UpdateOpponentMark();
-        // More than 3 s left means that the match clock has been set back.
+        // More than 3 s left means that the match clock has been set back, so the celebration is obsolete.
         bool isCelebrating = CelebratesUntil - now is > 0 and < 3000;
         if (humanoidInfo.Node.Active) gestures.Show(ModelPose, Player, now, isCelebrating);
         if (!humanoidInfo.Node.Active || !PoseModel(now)) return;
@@ -69,7 +69,7 @@ public sealed class MatchPlayerView : BodyView
         UpdateBoneSamples(Player.GetPlayback());
     }
 
-    /// <summary>Shows where the player's cross will land, but only to his own user.</summary>
+    /// <summary>Shows where the player's cross will land, but only to the user who controls him.</summary>
     void UpdateCrossAim()
     {
         const float hideDelay = 1;
@@ -81,12 +81,12 @@ public sealed class MatchPlayerView : BodyView
             return;
         }
         humanoidInfo.ShowCrossLine();
-        humanoidInfo.PutCrossLine(Player.AimPoint.ToSceneVector());
+        humanoidInfo.PlaceCrossLine(Player.AimPoint.ToSceneVector());
     }
 
     Mark? opponentMark;
 
-    /// <summary>Marks the player whom an online opponent controls.</summary>
+    /// <summary>Marks the player while an online opponent controls him.</summary>
     void UpdateOpponentMark()
     {
         bool shown = Match.Options.IsOnline && Player.HeldBySlot && Player.GetTeamIndex() != Match.GetUserSide()
@@ -108,15 +108,15 @@ public sealed class MatchPlayerView : BodyView
         if (opponentMark != null) opponentMark.Node.Active = false;
     }
 
-    /// <summary>Match time until which he celebrates for the camera after scoring.</summary>
+    /// <summary>Match time in ms until which the player celebrates for the camera after scoring.</summary>
     internal float CelebratesUntil { private get; set; }
 
     bool IsCelebrationClip => (Reaction)Body.ViewPlayback.anim!.Info.specialVar1
         is Reaction.Wings or Reaction.KneeSlide or Reaction.RaisedFist or Reaction.Hug or Reaction.HugKneeling
             or Reaction.OwnCelebration;
 
-    /// <summary>How far the hands are closed: 1 for fists when he cheers, a little when he sprints, negative when they are spread
-    /// for the ball.</summary>
+    /// <summary>Returns how far the hands are closed: 1 for fists when he cheers, a little when he sprints, negative when they
+    /// are spread for the ball.</summary>
     float GetGrip()
     {
         const float sprinting = 0.35f, aroundBall = -0.5f;
@@ -182,7 +182,7 @@ public sealed class MatchPlayerView : BodyView
             : 1 - (playback.frame - playback.contactFrame) * 0.125f;
         if (part > 0)
         {
-            // The part of the distance that the body's own correction does not cover.
+            // Offset that remains after the whole body has been moved towards the ball.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
             humanoidInfo.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right,
                 (missing - DisplayOffset) * SFixMath.SineEaseBlendFloat(part, 0.5f));

@@ -7,7 +7,7 @@ static class PlayerKit
 {
     const string shirt = "PlayerModel/Shirt/", logo = "PlayerModel/Logo_n/";
 
-    /// <summary>Returns the material of the face, if any.</summary>
+    /// <summary>Dresses a model as a player. Returns the material of his face, or `null` if the model has none.</summary>
     public static Material? ApplyTeamKit(Node model, MatchPlayer player, bool keeper)
     {
         PlayerData data = player.GetPlayerData();
@@ -36,7 +36,7 @@ static class PlayerKit
         return face;
     }
 
-    /// <summary>Selects a number from the atlas; 0: none.</summary>
+    /// <summary>Selects a shirt number from the texture atlas. 0: no number.</summary>
     internal static void SetNumber(Material back, int number)
     {
         const float cell = 128, size = 116, whole = 1280, edge = (cell - size) / 2;
@@ -58,8 +58,8 @@ static class PlayerKit
         ChooseKeeperKits(home, away, tables);
     }
 
-    /// <summary>Chooses goalkeeper kits that differ from both teams, the referee and each other. The name of a kit contains its
-    /// colour.</summary>
+    /// <summary>Chooses goalkeeper kits whose colours differ from both teams, the referee and each other. Kits are named after
+    /// their colours.</summary>
     static void ChooseKeeperKits(TeamData home, TeamData away, Config.Table tables)
     {
         string usedColour = "";
@@ -82,19 +82,19 @@ static class PlayerKit
         }
     }
 
-    /// <summary>Black, unless a team plays in black.</summary>
+    /// <summary>Returns the officials' shirt: black, or yellow if a team plays in black.</summary>
     internal static string GetOfficialShirt(TeamData home, TeamData away) =>
         GetColourName(home.Shirt) == "black" || GetColourName(away.Shirt) == "black" ? "official_yellow" : "official_black";
 
     internal static string GetColourName(string kit) => kit[(kit.IndexOf('_') + 1)..];
 
-    /// <summary>Texture of a shirt or crest: from packed files (there are none during development), the game's own textures or an
-    /// update.</summary>
+    /// <summary>Loads the texture of a shirt or crest from packed files (there are none during development), or else from the
+    /// game's own textures or an update.</summary>
     internal static Texture? LoadTexture(string folder, string name) =>
         LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
             ?? Assets.Load<Texture>((Assets.Has<Texture>(folder + name) ? folder : UpdatePaths.ExtrasFolder + "/") + name);
 
-    /// <summary>Shirt texture, with the player's own creases if the kit has several variants.</summary>
+    /// <summary>Loads a shirt texture, with the player's own creases if the kit has several variants.</summary>
     internal static Texture? LoadShirt(string folder, string kit, int creases) =>
         creases > 0 && Assets.Has<Texture>($"{folder}{kit}_{creases}")
             ? Assets.Load<Texture>($"{folder}{kit}_{creases}") : LoadTexture(folder, kit);
@@ -120,7 +120,7 @@ static class PlayerKit
         if (model.Find<Node>("Position") is not { } parent) return null;
         foreach (string path in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(path) is { } part) part.Active = false;
-        // The mesh combiner skips this node.
+        // The mesh combiner skips nodes with this name.
         parent = new("head_skin", parent);
         string headName = GetHeadName(data, $"{head}"), address = $"PlayerModel/Head/Low/{headName}/Prefab/{headName}";
         SHumanoidInfo? rig = model.Find<SHumanoidInfo>();
@@ -133,26 +133,27 @@ static class PlayerKit
         return face.Material;
     }
 
-    /// <summary>Gives heads a simpler shader on slow machines. It leaves out lips and eyes, which are hardly visible from the
+    /// <summary>Gives a head a simpler shader, for slow machines. It leaves out lips and eyes, which are hardly visible from the
     /// stands.</summary>
     static void ReplaceHeadShaders(Node head)
     {
         foreach (Model part in head.All<Model>()) part.Material.Shader = "TexturedColored";
     }
 
-    /// <summary>Tags of the heads of a woman and a boy.</summary>
+    /// <summary>Tags by which layouts mark the heads of women and boys.</summary>
     internal const string WomanTag = "woman", BoyTag = "boy";
 
-    /// <summary>Squads refer to only six heads. For variety, half of the players get a variant of theirs if there is one: the
-    /// same number with a 1 in front.</summary>
+    /// <summary>Returns the name of the player's head. Squads refer to only six heads. For variety, half of the players get
+    /// another version of theirs if there is one: the same number with a 1 in front.</summary>
     internal static string GetHeadName(PlayerData data, string head) =>
         Pick(data, 1, 2) == 1 && Assets.Has<Layout>($"PlayerModel/Head/High/1{head}/1{head}") ? "1" + head : head;
 
-    /// <summary>Portrait texture for the head that the player has. That of its hair is in the same folder.</summary>
+    /// <summary>Returns the address of the player's portrait, without hair. The hair has the same address with "_hair"
+    /// appended.</summary>
     internal static string GetPortrait(PlayerData data) =>
         data.GetHeadIcon() is { } icon ? icon[..^data.HeadIcon.Length] + GetHeadName(data, data.HeadIcon) : "";
 
-    /// <summary>Opens or closes his mouth.</summary>
+    /// <summary>Opens or closes the player's mouth.</summary>
     internal static void SetMouthOpen(Material face, bool shouts) =>
         face.Set("hair", face.Get("hair") with { W = shouts ? 1 : 0 });
 
@@ -162,12 +163,13 @@ static class PlayerKit
         face.Material.Set("hair", face.Node.Tag == "grey" ? greyHair : GetHairColour(data));
     }
 
-    /// <summary>Fair hair only goes with fair skin.</summary>
+    /// <summary>Returns the player's hair colour. Fair hair only goes with fair skin.</summary>
     internal static Vector3 GetHairColour(PlayerData data) =>
         hairColours[Pick(data, 7, data.Skincolor.r > 0.7f ? hairColours.Length : 3)];
     internal static Vector3 GetBootColour(PlayerData data) => bootColours[Pick(data, 5, bootColours.Length)];
 
-    /// <summary>Picks by player ID, so that he looks the same in menus and on both machines of a match.</summary>
+    /// <summary>Picks a variant by player ID, so that a player looks the same in menus and on both machines of a match. Different
+    /// values of `step` give independent choices.</summary>
     static int Pick(PlayerData data, uint step, int choices) => (int)((uint)data.DatabaseID % 10000 * step % (uint)choices);
 
     static readonly Vector3 greyHair = new(0.55f, 0.55f, 0.54f);
@@ -178,7 +180,7 @@ static class PlayerKit
         [new(0.95f, 0.95f, 0.97f), new(0.16f, 0.16f, 0.18f), new(0.95f, 0.35f, 0.2f), new(0.75f, 0.95f, 0.2f),
             new(0.25f, 0.6f, 0.95f), new(0.98f, 0.8f, 0.15f)];
 
-    /// <summary>Packs up to 16 letters for the shader `Name`: alphabet indices, four per component.</summary>
+    /// <summary>Packs up to 16 letters for the shader `Name`, as indices in the alphabet: four per component.</summary>
     internal static Vector4 PackLetters(string name, out int length)
     {
         Vector4 packed = default;

@@ -3,13 +3,14 @@ namespace Game;
 // Aim marker on the grass for crosses: a line along the path, and a ring where the ball lands.
 public sealed partial class SHumanoidInfo
 {
-    /// <summary>Maximum display time in seconds, and the gap in metres between the player and the line.</summary>
+    /// <summary>Maximum display time in seconds. In metres: gap between the player and the line, and diameter of the
+    /// ring.</summary>
     const float maxAimTime = 1.6f, gapAtFeet = 1.2f, ringSize = 2.6f;
 
     Mark line = null!, ring = null!;
     bool crossLineHidePending;
 
-    /// <summary>`null` until he aims for the first time.</summary>
+    /// <summary>The aim marker. `null` until the player aims for the first time.</summary>
     public Node? CrossLine { get; private set; }
 
     public void ShowCrossLine()
@@ -33,7 +34,7 @@ public sealed partial class SHumanoidInfo
         if (CrossLine.Alive() is { } shown) shown.Active = false;
     }
 
-    /// <summary>A sibling of the model, so that it does not turn with him.</summary>
+    /// <summary>Creates the marker as a sibling of the model, so that it does not turn with the player.</summary>
     Node MakeCrossLine()
     {
         Node made = new("CrossLine", Node.Parent) { Active = false };
@@ -44,8 +45,8 @@ public sealed partial class SHumanoidInfo
         return made;
     }
 
-    /// <summary>Places the line from his feet to the landing point.</summary>
-    internal void PutCrossLine(Vector3 to)
+    /// <summary>Places the marker between the player's feet and the landing point.</summary>
+    internal void PlaceCrossLine(Vector3 to)
     {
         const float above = 0.04f;
         Vector3 offset = (to - Node.WorldPosition) with { Y = 0 };

@@ -11,10 +11,10 @@ public sealed partial class SHumanoidInfo
     AnimIkFoot touchIKSide;
     Vector3 touchIKOffset;
 
-    /// <summary>Corrections are applied once per pose, or a leg would drift further and further.</summary>
+    /// <summary>Makes the next late update correct the feet. Call once per pose, or the corrections would add up.</summary>
     internal void OnPosed() => hasNewPose = true;
 
-    /// <summary>Moves a foot towards the ball.</summary>
+    /// <summary>Sets the offset by which a foot is moved to meet the ball. `None`: neither foot.</summary>
     public void SetTouchIK(AnimIkFoot side, Vector3 offset) => (touchIKSide, touchIKOffset) = (side, offset);
 
     public void ResetIK()
@@ -45,12 +45,11 @@ public sealed partial class SHumanoidInfo
         lastRoot = Node.WorldPosition;
     }
 
-    // Players run faster or slower than their clips and are steered towards the ball. Feet on the ground must not slide because
-    // of that.
+    // Players run faster or slower than their clips and are steered towards the ball. Still, feet on the ground must not slide.
 
     struct Foot
     {
-        /// <summary>Ankle position in the clip, and the offset at which it is held.</summary>
+        /// <summary>Ankle position in the clip, and offset from there to where the ankle is displayed.</summary>
         public Vector3 Animated, Offset;
         public bool IsPlanted, HasPose;
     }
@@ -64,12 +63,12 @@ public sealed partial class SHumanoidInfo
     Foot leftFoot, rightFoot;
     Vector3 lastRoot;
 
-    /// <summary>Off while he falls, dives or slides.</summary>
+    /// <summary>Whether feet on the ground stay in place. Off while the player falls, dives or slides.</summary>
     internal bool PlantsFeet { get; set; } = true;
     /// <summary>Seconds since the last pose.</summary>
     internal float PoseSeconds { get; set; }
 
-    /// <summary>Releases both feet from the ground, when the player was moved elsewhere.</summary>
+    /// <summary>Releases both feet from the ground, after the player was moved elsewhere.</summary>
     internal void ResetFeet()
     {
         leftFoot = rightFoot = default;
@@ -102,7 +101,7 @@ public sealed partial class SHumanoidInfo
 
     static Vector3 Flatten(Vector3 v) => v with { Y = 0 };
 
-    /// <summary>Two-bone IK: bends hip and knee so that the ankle reaches the target. The foot keeps its rotation.</summary>
+    /// <summary>Bends hip and knee so that the ankle reaches the target (two-bone IK). The foot keeps its rotation.</summary>
     internal void SolveLegIK(AnimIkFoot side, Vector3 target)
     {
         bool left = side == AnimIkFoot.Left;

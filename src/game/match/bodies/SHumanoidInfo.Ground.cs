@@ -2,15 +2,15 @@ using Simulation;
 
 namespace Game;
 
-// Clips say in which frames a foot is on the ground. It is pinned where it landed, and the other foot is steered to where it will
-// land.
+// Clips define in which frames a foot is on the ground. That foot is pinned where it landed, and the other one is steered to
+// where it will land.
 public sealed partial class SHumanoidInfo
 {
-    /// <summary>Speed at which a pinned foot is released: within a tenth of a second.</summary>
+    /// <summary>Weight that a pinned foot loses per second when it is released.</summary>
     const float fadePerSecond = 10;
 
     AnimIkFoot groundIKSide;
-    /// <summary>`null` until the foot is pinned.</summary>
+    /// <summary>Position at which the foot is pinned. `null`: still to be determined.</summary>
     Vector3? groundIKTarget;
     float groundIKWeight, groundHeight;
     bool groundIKFading;
@@ -22,7 +22,8 @@ public sealed partial class SHumanoidInfo
     /// <summary>Whether feet in the air are steered.</summary>
     public bool enableAirIK { get; set; } = true;
 
-    /// <summary>Pins a foot. `height`: of the ankle while the foot is on the ground. `None` releases the pinned foot.</summary>
+    /// <summary>Pins a foot to the ground, or releases the pinned one if `side` is `None`. `weight`: from 0 to 1; `immediate`:
+    /// without a transition; `height`: of the ankle while the foot is on the ground.</summary>
     public void SetGroundIK(AnimIkFoot side, float weight, bool immediate, float height)
     {
         groundHeight = height;
@@ -46,10 +47,10 @@ public sealed partial class SHumanoidInfo
         }
     }
 
-    /// <summary>`offset`: how much further than in the clip the foot will land.</summary>
+    /// <summary>Steers a foot in the air. `offset`: from where it lands in the clip to where it should land.</summary>
     public void SetAirIK(AnimIkFoot side, Vector3 offset) => (airIKSide, airIKOffset) = (side, offset);
     public AnimIkFoot GetAirIK() => airIKSide;
-    /// <summary>Fraction of the offset that is currently applied.</summary>
+    /// <summary>Sets the fraction of the offset of `SetAirIK` that is applied now.</summary>
     public void SetAirIKBias(float bias) => airIKBias = bias;
 
     Vector3 GetPinnedPosition()

@@ -25,7 +25,7 @@ public sealed partial class SHumanoidInfo : Component
 
     public int DataBaseID { get; set; }
     public int TeamID { get; set; }
-    /// <summary>Stays on the ground below him and carries the effects of replays.</summary>
+    /// <summary>Node on the ground below the player, to which replays attach his effects.</summary>
     public Node ReplayEffectRoot { get; private set; } = null!;
 
     public override int Order => 30;
@@ -52,7 +52,7 @@ public sealed partial class SHumanoidInfo : Component
         ReplayEffectRoot.Add<ReplayEffectPosRotHold>().Init(new(0, 0.05f, 0));
     }
 
-    /// <summary>Uses the model's own bone, or else creates it from the rig.</summary>
+    /// <summary>Finds a bone in the model. If the model lacks it, creates it from the rig.</summary>
     void MakeBone(HumanoidNodeRef bone)
     {
         int index = IndexOf(bone.name);
@@ -60,8 +60,8 @@ public sealed partial class SHumanoidInfo : Component
         Bones[index] = parent.Find<Node>(bone.name) ?? new Node(bone.name, parent) { Position = bone.offset.ToSceneVector() };
     }
 
-    /// <summary>Binds the skinned parts below a node to these bones. Searching the scene by name would not do, since one part is
-    /// called "body" like a bone.</summary>
+    /// <summary>Binds the skinned parts below a node to the bones of this model. They can't be found by name in the whole scene,
+    /// since one part is called "body" like a bone.</summary>
     internal void Bind(Node parts)
     {
         foreach (Model part in parts.All<Model>())
@@ -69,7 +69,8 @@ public sealed partial class SHumanoidInfo : Component
                 part.Bones = [.. mesh.BoneNames.Select((name, i) => SecondaryMotion.FindBone(mesh, i) ?? Bones[IndexOf(name)])];
     }
 
-    /// <summary>Returns false and removes the head if it refers to unknown bones, as a head from an update may.</summary>
+    /// <summary>Binds a head to the bones. Returns false and removes the head if it refers to unknown bones, as a head from an
+    /// update may.</summary>
     internal bool TryBindHead(Node head, string name)
     {
         try
@@ -91,10 +92,10 @@ public sealed partial class SHumanoidInfo : Component
     public void AddTalentRoot(Node node) => talentRootRef = new(node);
     public void AddWingsRoot(Node node) => wingsRootRef = new(node);
 
-    /// <summary>The node on the ground below the player, to which the effect of an active skill is attached.</summary>
+    /// <summary>Returns the node on the ground below the player to which the effect of an active skill is attached.</summary>
     public Node? GetTalentRoot() => talentRootRef?.GetTransform();
 
-    /// <summary>Shows or hides the effects at the player. Hidden ones keep running.</summary>
+    /// <summary>Shows or hides the player's effects. Hidden ones keep running.</summary>
     public void ShowEffectAndTalenRoot(bool show)
     {
         foreach (CachedTransform? root in (ReadOnlySpan<CachedTransform?>)[effectRootRef, talentRootRef, wingsRootRef])
@@ -111,7 +112,7 @@ public sealed partial class SHumanoidInfo : Component
 
     public Node? GetEffectRoot(HumanoidNode node = HumanoidNode.root) => GetNode(node);
 
-    /// <summary>Adds the nodes that replays record.</summary>
+    /// <summary>Appends to `nodes` those that replays record.</summary>
     public void GetTransforms(List<Node> nodes) => nodes.AddRange(Bones);
 
     /// <summary>Makes the head look at a point, in the current pose only.</summary>

@@ -27,7 +27,7 @@ sealed class SceneClip
 
     public AnimClip Clip { get; }
     public Track[] Tracks { get; }
-    /// <summary>-1: no ball contact.</summary>
+    /// <summary>Clip frame in which the player touches the ball. -1: none.</summary>
     public int ContactFrame => Clip.Info.contactFrame;
 
     SceneClip(AnimClip clip)
@@ -73,6 +73,6 @@ sealed class SceneClip
         return MathF.Atan2(ahead.X, ahead.Z);
     }
 
-    /// <summary>Converted when the clip is first displayed.</summary>
+    /// <summary>Returns the converted clip. Each clip is converted when it is first displayed.</summary>
     public static SceneClip Of(AnimClip clip) => cache.GetValue(clip, source => new(source));
 }

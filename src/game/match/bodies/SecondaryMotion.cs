@@ -2,11 +2,11 @@ using static Game.SHumanoidInfo;
 
 namespace Game;
 
-/// <summary>Motion that clips don't contain: of the hem of the shirt, which rests on the thighs, of the cloth between chest and
-/// arms, and of the fingers. `bones`: see `SHumanoidInfo.Bones`.</summary>
+/// <summary>Moves what clips don't contain: the hem of the shirt, which rests on the thighs, the cloth between chest and arms,
+/// and the fingers. `bones`: see `SHumanoidInfo.Bones`.</summary>
 sealed class SecondaryMotion(Node[] bones)
 {
-    /// <summary>Models name these bones with their side, as in "left_thumb".</summary>
+    /// <summary>Bones that clips don't move. Models name them with their side, as in "left_thumb".</summary>
     enum SecondaryBone { hem_front, hem_back, fingers, fingertips, thumb, armpit }
 
     /// <summary>Thigh angle in radians up to which the shirt hangs freely.</summary>
@@ -44,8 +44,8 @@ sealed class SecondaryMotion(Node[] bones)
     /// <summary>How far the hands are closed: 0 relaxed, 1 fists, -1 spread.</summary>
     public float Grip { get; set; }
 
-    /// <summary>Finds or creates the node of a secondary bone, by the model's bind pose. `null`: the bone belongs to the
-    /// rig.</summary>
+    /// <summary>Returns the node for a bone of a mesh, and creates it from the mesh's bind pose if necessary. `null`: not a
+    /// secondary bone.</summary>
     public Node? FindBone(Mesh mesh, int bone)
     {
         string name = mesh.BoneNames[bone], part = name[(name.IndexOf('_') + 1)..];
@@ -87,8 +87,8 @@ sealed class SecondaryMotion(Node[] bones)
         armpit.Scale = new(1 - tightening * raised);
     }
 
-    /// <summary>A raised thigh pushes the front of the shirt forwards, not up: the cloth slides along it. The back keeps
-    /// hanging.</summary>
+    /// <summary>Lets the hem follow the thigh. A raised thigh pushes the front of the shirt forwards, not up, because the cloth
+    /// slides along it. The back keeps hanging.</summary>
     void UpdateHem(int side)
     {
         Node thigh = bones[side == 0 ? LeftThigh : RightThigh];

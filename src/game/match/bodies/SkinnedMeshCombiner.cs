@@ -8,8 +8,8 @@ public sealed class SkinnedMeshCombiner : Component
     static long meshCount;
     static readonly System.Runtime.CompilerServices.ConditionalWeakTable<Mesh, object> meshIds = new();
 
-    /// <summary>Leaves out heads, parts that are only drawn at close range, and the captain's armband unless
-    /// `keepLeader`.</summary>
+    /// <summary>Merges the parts of a model, except for heads, parts that are only drawn at close range, and the captain's
+    /// armband unless `keepLeader`.</summary>
     public void CombineMeshes(Node root, bool keepLeader = false)
     {
         Model[] parts =
@@ -78,7 +78,8 @@ public sealed class SkinnedMeshCombiner : Component
     static (byte, byte, byte, byte) MapBones((byte A, byte B, byte C, byte D) bones, byte[] indices) =>
         (indices[bones.A], indices[bones.B], indices[bones.C], indices[bones.D]);
 
-    /// <summary>Index of each of the part's bones in the merged mesh. Adds new bones to its lists.</summary>
+    /// <summary>Returns the index of each of the part's bones in the merged mesh. Appends new bones to `names` and
+    /// `bindPoses`.</summary>
     static byte[] GetBoneIndices(Mesh part, List<string> names, List<Matrix4x4> bindPoses)
     {
         byte[] indices = new byte[part.BoneNames.Length];
@@ -127,7 +128,7 @@ public sealed class SkinnedMeshCombiner : Component
         {
             Vertices = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
             PartStarts = [.. starts], Bones = [.. bones], Weights = [.. weights], BoneNames = [.. boneNames],
-            // With the same array, the renderer calculates the bones' transforms only once for both.
+            // If both meshes share this array, the renderer calculates the bones' transforms only once.
             BindPoses = bindPoses.Count == near?.BindPoses.Length ? near.BindPoses : [.. bindPoses],
         };
 

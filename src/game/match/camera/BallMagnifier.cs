@@ -2,16 +2,17 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Enlarges the ball, which would be too small to see from the stand. The closer the camera, the less it is enlarged. It
-/// stays on the grass.</summary>
+/// <summary>Enlarges the ball, which would be too small to see from the stand. The closer the camera, the less it is enlarged. An
+/// enlarged ball still lies on the grass.</summary>
 sealed class BallMagnifier(Node ball, Camera camera)
 {
-    /// <summary>Pixels per metre at 720p from which on the ball has its normal size, and up to which it is largest.</summary>
+    /// <summary>Pixels per metre at 720p: from `nearPixels` on, the ball has its normal size; up to `farPixels`, it is
+    /// largest.</summary>
     const float nearPixels = 90, farPixels = 45;
     /// <summary>Radius in metres.</summary>
     const float radius = 0.107f;
 
-    /// <summary>How far the ball was lowered for this frame.</summary>
+    /// <summary>Metres by which the ball was lowered in this frame, so that it lies on the grass.</summary>
     float offset;
 
     public void Magnify(bool isHidden)

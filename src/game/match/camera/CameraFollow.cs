@@ -9,14 +9,14 @@ public sealed class CameraFollow : MatchComponent
 {
     public static CameraFollow? Instance { get; private set; }
 
-    /// <summary>A smoothed point near the ball, and the ball itself.</summary>
+    /// <summary>Smoothed position of the ball (see `BallAverage`), and the ball itself.</summary>
     public Node target { get; set; } = null!;
     public Node targetball { get; set; } = null!;
 
     // Tuning
-    /// <summary>Player to show in replays when nobody has scored, by his number in the match.</summary>
+    /// <summary>Index of the player whom replays show when nobody has scored.</summary>
     public int TargetPlayerID { get; set; } = 10;
-    /// <summary>Set for replays about a player, not a shot: the nearer goal, by the sign of its x. Otherwise 0.</summary>
+    /// <summary>For replays that show a player, not a shot: sign of x of the nearer goal. Otherwise 0.</summary>
     public int TargetGoal { get; set; }
     public float FollowViewOff1 { get; set; } = 6;
     public float FollowViewPosY1 { get; set; } = 2.5f;
@@ -24,10 +24,10 @@ public sealed class CameraFollow : MatchComponent
     public float FollowViewOffset3 { get; set; }
     /// <summary>Seconds of control by the same player after which the camera may zoom in.</summary>
     public float PossessionTimeMax { get; set; } = 5;
-    /// <summary>How far it follows the ball along and across the pitch.</summary>
+    /// <summary>Range in metres in which the classic view follows the ball, along and across the pitch.</summary>
     public Vector2 PosXFollow { get; set; } = new(-45, 45);
     public Vector2 PosZFollow { get; set; }
-    /// <summary>How much it tilts up for the far side and down for the near side.</summary>
+    /// <summary>Fractions by which the classic view tilts up for the far side, and down for the near side.</summary>
     public float RotZPositiveChangePercent { get; set; } = 0.05f;
     public float RotZNagetiveChangePercent { get; set; } = 0.15f;
     public float RotZChangeSpeed { get; set; } = 5;
@@ -57,7 +57,7 @@ public sealed class CameraFollow : MatchComponent
     readonly PerlinNoise handheldNoise = new(2, 0.7f, 0.9f, 1);
 
     internal float Fov { get => viewCamera.Fov; set => viewCamera.Fov = value; }
-    /// <summary>Current zoom, eased towards `FOVOffset`.</summary>
+    /// <summary>Degrees added to the field of view at the moment, eased towards `FOVOffset`.</summary>
     internal float CurrentFovOffset { get; private set; }
 
     public override int Order => 50;
@@ -102,7 +102,7 @@ public sealed class CameraFollow : MatchComponent
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>The referee requests a view for a set piece of the user's team or, with -1, the normal view.</summary>
+    /// <summary>Switches to the view that the referee requests for a set piece of the user's team. -1: the normal view.</summary>
     void ShowView(MatchSignal signal)
     {
         if (signal.A < 0)
@@ -113,14 +113,15 @@ public sealed class CameraFollow : MatchComponent
         else if (Match?.GetUserSide() >= 0) ChangeViewType((ECameraMove)signal.A, false);
     }
 
-    /// <summary>Objects were moved elsewhere: the next frame jumps to its view instead of easing towards it.</summary>
+    /// <summary>Makes the next frame jump to its view instead of easing towards it. Call after objects were moved
+    /// elsewhere.</summary>
     internal void Cut() => isCut = true;
 
-    /// <summary>Freezes the camera where it is.</summary>
+    /// <summary>Freezes the camera where it is, or releases it.</summary>
     public void SetStop(bool value) => stopped = value;
     public bool GetStop() => stopped;
 
-    /// <summary>Whether the classic view may zoom. On at the start of each match.</summary>
+    /// <summary>Sets whether the classic view may zoom. It may at the start of each match.</summary>
     public void SetDynamicState(bool value) => classic.dynamicState = value;
 
     public void SetCameraProperty(Vector3 position, Vector3 angles, float fov)
@@ -141,7 +142,7 @@ public sealed class CameraFollow : MatchComponent
     public void ExchangeViewType2(bool makeDefault) =>
         ChangeViewType(CameraMoveType == ECameraMove.closeview ? ECameraMove.goalview : ECameraMove.closeview, makeDefault);
 
-    /// <summary>Picks a view for the first replay of a goal.</summary>
+    /// <summary>Picks a random view for the first replay of a goal.</summary>
     public static ECameraMove GetRandomViewType() => Random.Shared.Next(3) switch
     {
         0 => ECameraMove.followview,
@@ -149,8 +150,8 @@ public sealed class CameraFollow : MatchComponent
         _ => ECameraMove.classic,
     };
 
-    /// <summary>Views from the stand clip away the near stand and its boards. Views from behind a player or the ball hide names,
-    /// which could cover the goal.</summary>
+    /// <summary>Sets the near and far planes of the current view. Views from the stand clip the near stand and its boards. Also
+    /// hides names in views from behind a player or the ball, where they could cover the goal.</summary>
     void ApplyClipPlanes()
     {
         GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (ECameraMove.follow or ECameraMove.Penaltyview));
@@ -197,7 +198,8 @@ public sealed class CameraFollow : MatchComponent
         ApplyClipPlanes();
     }
 
-    /// <summary>Changes the view. Ignored if the new one needs a player to look at and there is none.</summary>
+    /// <summary>Changes the view, unless the new one needs a player to look at and there is none. `makeDefault`: return to it
+    /// after set pieces and replays.</summary>
     public void ChangeViewType(ECameraMove type, bool makeDefault)
     {
         viewRotation = null;
@@ -234,10 +236,10 @@ public sealed class CameraFollow : MatchComponent
         else if (CameraMoveType is ECameraMove.followview or ECameraMove.closeview) SwayHandheld();
     }
 
-    /// <summary>Close-ups sway slightly, like a camera carried on a shoulder.</summary>
+    /// <summary>Lets a close-up sway slightly, like a camera carried on a shoulder.</summary>
     void SwayHandheld()
     {
-        // Two unrelated rows of the noise.
+        // Two rows of the noise that are far enough apart to be independent.
         const float tiltRow = 0.5f, panRow = 9.5f;
         viewRotation = Node.Rotation;
         Vector3 angles = Maths.ToAngles(Node.Rotation);
@@ -245,12 +247,12 @@ public sealed class CameraFollow : MatchComponent
         Node.Rotation = Euler(angles.X + handheldNoise.Get(now, tiltRow), angles.Y + handheldNoise.Get(now, panRow));
     }
 
-    /// <summary>Pans so that a high or fast ball may leave the centre of the image, but never the image.</summary>
+    /// <summary>Pans and tilts further if necessary, so that a high or fast ball stays in the image.</summary>
     void KeepBallVisible(MatchSimulation match, float delta)
     {
         // Fractions of the distance from centre to edge that the ball may reach. The players around it must be visible, too.
         const float maxUp = 0.86f, maxDown = 0.6f, maxAcross = 0.74f;
-        // Stop following when the ball passes the camera or is this far behind the goal line.
+        // Metres in front of the camera, and behind the goal line, at which the camera stops following the ball.
         const float tooNear = 5, tooFar = 4;
         const float pace = 8;
         viewRotation = Node.Rotation;
@@ -276,20 +278,19 @@ public sealed class CameraFollow : MatchComponent
     static bool WaitsForCorner(MatchSimulation match) => !match.IsPlayback()
         && match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.Corner };
 
-    /// <summary>Point that the view looks at. `target` lags behind a moving ball, but viewers want to see where the ball is
-    /// going.</summary>
+    /// <summary>Returns the point that the view looks at. It is ahead of a moving ball, since viewers want to see where the ball
+    /// is going, whereas `target` lags behind.</summary>
     internal Vector3 GetAimPoint(MatchSimulation match, float delta)
     {
         // Metres left free in front of the ball, towards the goal being attacked; more as soon as a player prepares a long ball.
         const float lead = 4, longBallLead = 8;
-        // Above 1, the camera is ahead of a moving ball.
+        // Factor for the distance from `target` to the ball. Above 1, the camera is ahead of a moving ball.
         const float anticipation = 1.5f, trailPace = 2.2f;
         // Fraction of the way to the middle of the goal by which the view shifts before a corner, and speeds of shifting there
         // and back.
         const float toGoalmouth = 0.65f, therePace = 3, backPace = 0.9f;
         targetLag = Maths.Lerp(targetLag, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
-        // After a goal the opponents have the ball, but it is still in the net. Replays show a shot or a fouled player, whoever
-        // has the ball by now.
+        // After a goal and in replays, look towards the goal where the event took place, whoever has the ball by now.
         bool isReplay = match.IsPlayback();
         float attack = isReplay && TargetGoal != 0 ? 0 : isReplay || match.GetRestartFlag() ? GetEventDirection(match)
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
@@ -302,7 +303,7 @@ public sealed class CameraFollow : MatchComponent
         return new(at.X + easedLead, 0, at.Z * (1 - goalmouthWeight));
     }
 
-    /// <summary>Moves the view ahead by this time, to find out which players it will run into.</summary>
+    /// <summary>Moves a replay view ahead by this time, to find out which players will be too close to the camera.</summary>
     internal void FastForward(MatchSimulation match, float seconds)
     {
         if (CameraMoveType is ECameraMove.followview or ECameraMove.closeview) views[(int)CameraMoveType]!.Follow(match, seconds);
@@ -323,15 +324,15 @@ public sealed class CameraFollow : MatchComponent
         return isSeen && (low.Y < -halfHeight * far || aside + wide > halfWidth * far);
     }
 
-    /// <summary>Displayed position of a player, also in replays.</summary>
+    /// <summary>Returns the displayed position of a player, also in replays.</summary>
     internal Vector3? GetGroundPosition(MatchPlayer? player) =>
         player != null && Scene?.Find(player) is { } view ? Flat(view.GroundPosition) : null;
 
-    /// <summary>The scorer, or else the player with `TargetPlayerID`.</summary>
+    /// <summary>Returns the position of the scorer or, if nobody has scored, of the player `TargetPlayerID`.</summary>
     internal Vector3? GetFocusPosition(MatchSimulation match) =>
         GetGroundPosition(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
 
-    /// <summary>Sign of x of the goal where the event took place.</summary>
+    /// <summary>Returns the sign of x of the goal where the event took place.</summary>
     internal int GetEventDirection(MatchSimulation match)
     {
         if (TargetGoal != 0) return TargetGoal;

@@ -9,38 +9,38 @@ enum CloseUpKind
     Portrait,
     /// <summary>A scorer, with the teammates who embrace him.</summary>
     Celebration,
-    /// <summary>The decisive player at the end of a period.</summary>
+    /// <summary>The key player at the end of a period, usually the leading team's last scorer.</summary>
     Result,
 }
 
 /// <summary>Films a person through a long lens. The camera stands where it sees him best, follows him and slowly moves in. People
-/// who spoil the image are left out. With `foreground`, it looks over the shoulder of that person.</summary>
+/// who spoil the image are hidden. `foreground`: the person over whose shoulder it looks, if any.</summary>
 sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlookers, BodyView target, CloseUpKind kind,
     BodyView? foreground)
 {
-    /// <summary>How quickly the camera follows him.</summary>
+    /// <summary>Rate at which the camera follows the person, per second.</summary>
     const float pace = 7;
-    /// <summary>The camera slowly moves in, but stops at this part of the height: a player may be shown until the user answers a
-    /// question.</summary>
+    /// <summary>Fraction of the visible height by which the camera moves in per second, and fraction at which it stops: a player
+    /// may be shown until the user answers a question.</summary>
     const float approach = 0.05f, minHeightPart = 0.85f;
-    /// <summary>Limits of the camera position: on the grass inside the advertising boards, and higher up for distant players, to
-    /// look over the others.</summary>
+    /// <summary>Limits of the camera position in metres: on the grass inside the advertising boards. For distant players, the
+    /// camera is higher, to look over the others.</summary>
     const float cameraZ = -38.4f, maxCameraX = 61, minCameraY = 1.3f;
     /// <summary>Camera height for portraits: low, so that the background shows people instead of the lettering on the
     /// boards.</summary>
     const float portraitCameraY = 0.35f;
-    /// <summary>Players closer to the camera than this fraction of the distance are left out.</summary>
+    /// <summary>People who are closer to the camera than this fraction of the distance to the filmed person are hidden.</summary>
     const float minDistancePart = 0.72f;
-    /// <summary>Minimum distance of the person over whose shoulder the camera looks, as a fraction of the distance to the
-    /// other.</summary>
+    /// <summary>Minimum distance from the camera to the person in the foreground, as a fraction of the distance to the filmed
+    /// person.</summary>
     const float minShoulderDistancePart = 0.55f;
 
     /// <summary>Height of the visible area around the person in metres.</summary>
     float visibleHeight = GetVisibleHeight(kind);
-    /// <summary>`null` before the first frame.</summary>
+    /// <summary>Camera position. `null` before the first frame.</summary>
     Vector3? position;
     Vector3 aim;
-    /// <summary>People who are left out until the next cut, so that nobody vanishes on screen.</summary>
+    /// <summary>People who stay hidden until the next cut, so that nobody vanishes on screen.</summary>
     readonly List<BodyView> hidden = [];
 
     public BodyView Target => target;
@@ -79,19 +79,19 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         if (foreground != null && IsTooNear(foreground, target, from)) foreground.HideModel();
     }
 
-    /// <summary>Returns the new position. `takes`: he is about to take a restart.</summary>
-    Vector3 MoveCamera(bool takes, bool hasEnded)
+    /// <summary>Moves the camera, and returns its new position. `isTaker`: the person is about to take a restart.</summary>
+    Vector3 MoveCamera(bool isTaker, bool hasEnded)
     {
         Vector3 body = target.GetHumanoidInfo().Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         // Include the ball that he is about to play.
-        if (takes && ball.Length() < 4.8f && !hasEnded) body += ball * 0.5f;
+        if (isTaker && ball.Length() < 4.8f && !hasEnded) body += ball * 0.5f;
         body.Y = IsPortrait ? 1.25f : visibleHeight * 0.36f;
         visibleHeight = Math.Max(GetVisibleHeight(kind) * minHeightPart, visibleHeight * (1 - approach * App.Delta));
         if (position is not { } from)
         {
             aim = body;
-            from = foreground != null ? BehindShoulder(foreground, body) : FindBestPosition(body, takes);
-            FindPeopleToHide(from, body, takes);
+            from = foreground != null ? BehindShoulder(foreground, body) : FindBestPosition(body, isTaker);
+            FindPeopleToHide(from, body, isTaker);
         }
         // Follow players who move, or they would be cut off at the edge.
         else if (foreground != null) from = Maths.Lerp(from, BehindShoulder(foreground, body), pace * App.Delta);
@@ -102,14 +102,15 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
 
     // Camera position
 
-    /// <summary>Position beside the pitch with the best view of a player: from the front, with nobody in between.</summary>
-    Vector3 FindBestPosition(Vector3 body, bool takes)
+    /// <summary>Returns the position beside the pitch with the best view of the player: from the front, with nobody in
+    /// between.</summary>
+    Vector3 FindBestPosition(Vector3 body, bool isTaker)
     {
         float bestScore = float.MinValue, inward = body.X < 0 ? 1 : -1;
         Vector3 best = default, face = target.Figure.GetStateVectorC().ToSceneVector();
         FilmFrom(cameraZ);
         // Takers of restarts are always filmed from the side of the main camera.
-        if (takes) return best;
+        if (isTaker) return best;
         FilmFrom(-cameraZ);
         // Players celebrate at the corner flag, where another camera waits.
         Try(new(-inward * 59, minCameraY, body.Z < 0 ? cameraZ : -cameraZ));
@@ -128,12 +129,12 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         {
             float score = GetClearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
             if (LooksThroughGoal(from, body)) score -= 4;
-            if ((IsPortrait || takes) && onlookers.Any(onlooker => LooksOverShoulder(onlooker, from, body))) score -= 1;
+            if ((IsPortrait || isTaker) && onlookers.Any(onlooker => LooksOverShoulder(onlooker, from, body))) score -= 1;
             if (score > bestScore + 0.1f) (best, bestScore) = (from, score);
         }
     }
 
-    /// <summary>Distance between the line of sight and the nearest other player, up to one metre.</summary>
+    /// <summary>Returns the distance between the line of sight and the nearest other player, at most one metre.</summary>
     float GetClearance(Vector3 from, Vector3 to)
     {
         const float enough = 1;
@@ -163,7 +164,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         return false;
     }
 
-    /// <summary>Whether somebody behind him, however far away, appears right beside his head, like a second one.</summary>
+    /// <summary>Whether `other` is behind the person and appears right beside his head in the image, however far away.</summary>
     static bool LooksOverShoulder(Vector3 other, Vector3 from, Vector3 person)
     {
         const float shoulders = 1.2f;
@@ -172,8 +173,8 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         return along > distance && (far - toPerson / distance * along).Length() * distance < shoulders * along;
     }
 
-    /// <summary>Position behind one person, looking at another: as far away as the grass extends, and slightly to the side, so
-    /// that both are visible.</summary>
+    /// <summary>Returns a camera position behind one person that shows another: as far away as the grass extends, and slightly to
+    /// the side, so that both are visible.</summary>
     static Vector3 BehindShoulder(BodyView person, Vector3 other)
     {
         // The referee is on the right of the image: on the left, the scoreboard would hide his card.
@@ -197,18 +198,18 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
 
     // People who are left out
 
-    /// <summary>Finds those who spoil the image from the beginning: opponents and officials in front of or beside a scorer, in a
-    /// portrait also teammates, and at the end of a period everybody who does not embrace him.</summary>
-    void FindPeopleToHide(Vector3 from, Vector3 body, bool takes)
+    /// <summary>Chooses the people who stay hidden until the next cut: opponents and officials in front of or beside a scorer, in
+    /// a portrait also teammates, and at the end of a period everybody who does not embrace the key player.</summary>
+    void FindPeopleToHide(Vector3 from, Vector3 body, bool isTaker)
     {
         const float embrace = 2.5f;
         bool isResult = kind == CloseUpKind.Result;
-        if (takes)
+        if (isTaker)
             hidden.AddRange(scene.Players.Where(player =>
                 player != target && LooksOverShoulder(player.GroundPosition, from, target.GroundPosition)));
         // A card only involves two people.
         if (foreground != null) hidden.AddRange(scene.Players.Where(player => player != foreground && IsBefore(player)));
-        else if (takes && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
+        else if (isTaker && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
         if (kind is CloseUpKind.Standing or CloseUpKind.Running || target is not MatchPlayerView { Player: var shownPlayer })
             return;
         // After a draw, there are no embraces.
@@ -233,8 +234,8 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
             && Vector3.DistanceSquared(from, person.GroundPosition) < Vector3.DistanceSquared(from, target.GroundPosition);
     }
 
-    /// <summary>Hides people who stand in front of a point, up to `space` metres before it, and those who would be cut off by the
-    /// near plane.</summary>
+    /// <summary>Hides people between the camera and a point, except within `space` metres of the point, and people whom the near
+    /// plane would cut.</summary>
     void HideObstacles(Vector3 from, Vector3 point, float near, float space)
     {
         const float slim = 0.7f, wide = 0.9f;

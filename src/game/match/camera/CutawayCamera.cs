@@ -3,8 +3,8 @@ namespace Game;
 /// <summary>Position and lens of a camera. `Fov` in degrees.</summary>
 readonly record struct CameraPose(Vector3 Position, Quaternion Rotation, float Fov, float Near, float Far);
 
-/// <summary>The match camera while it shows something else than the selected view, which follows play all the time and returns
-/// with the next tick.</summary>
+/// <summary>The match camera while it shows something else than the view selected by the user. That view keeps following play in
+/// the background, and returns with the next tick.</summary>
 sealed class CutawayCamera
 {
     /// <summary>Blur of the advertising boards, in mipmap levels.</summary>
@@ -32,14 +32,15 @@ sealed class CutawayCamera
         set => (camera.Node.Position, camera.Node.Rotation, camera.Fov, camera.Near, camera.Far) = value;
     }
 
-    /// <summary>Shows the next frame from here.</summary>
+    /// <summary>Shows the next frame with this position and lens.</summary>
     public void Show(CameraPose pose)
     {
         selectedView = Pose;
         Pose = pose;
     }
 
-    /// <summary>Returns to the selected view, and shows all hidden players again. Returns false if it was not left.</summary>
+    /// <summary>Returns to the selected view, and shows all hidden players again. Returns false if that view is already
+    /// shown.</summary>
     public bool Restore()
     {
         if (selectedView is not { } view) return false;

@@ -6,8 +6,8 @@ namespace Game;
 /// players have been repositioned, the scorer who runs off to celebrate, or the player who is booked.</summary>
 public sealed class MatchDirector : Component
 {
-    /// <summary>In seconds of match time. After a goal the net is shown first, and before a restart viewers need a moment to find
-    /// their bearings.</summary>
+    /// <summary>In seconds of match time: how long after an event the camera cuts away, and how long it shows a celebration, the
+    /// taker of a restart, the scorer and the whole stadium.</summary>
     const float cheeringDelay = 0.9f, cheeringTime = 4, takerTime = 0.72f, scorerTime = 1.8f, panoramaTime = 1.9f,
         whistleDelay = 0.35f, cardDelay = 0.8f;
 
@@ -20,7 +20,7 @@ public sealed class MatchDirector : Component
     /// <summary>Positions of the people who work beside the pitch.</summary>
     Vector3[] onlookers = [];
 
-    // What has happened. Match time in ms; 0: nothing, or it has been shown.
+    // Events that are still to be shown, by their match time in ms. 0: none.
     ulong goalTime, whistleTime, cardRestartTime, shownRestartTime = ulong.MaxValue;
     int scorer = -1, ownGoalScorer = -1;
     readonly int[] lastScorers = [-1, -1];
@@ -35,7 +35,7 @@ public sealed class MatchDirector : Component
 
     public bool IsCutaway => camera.IsActive;
 
-    /// <summary>After the camera, before the names above the players.</summary>
+    /// <summary>Runs after the camera, and before the names above the players.</summary>
     public override int Order => 52;
 
     internal static MatchDirector Make(MatchScene scene, MatchSimulation match, MatchSignalHub signals)
@@ -86,7 +86,7 @@ public sealed class MatchDirector : Component
         if (camera.Restore() && !match.IsPlayback()) LightMgr.Instance?.SetPlayScene();
     }
 
-    /// <summary>The next match uses the same textures.</summary>
+    /// <summary>Removes the blur, since the next match uses the same textures.</summary>
     protected override void OnDestroy() => camera.BlurBackground(false);
 
     /// <summary>Blurs the boards and people in the background.</summary>
@@ -105,7 +105,7 @@ public sealed class MatchDirector : Component
         if (showsCrowd) return;
         if (match.IsPlayback())
         {
-            // Online, the opponent is watching a replay that was not recorded here.
+            // The online opponent is still watching a replay that was not recorded on this machine.
             if (scene.Replay is { IsShowing: false }) FilmStadium(0);
             return;
         }
@@ -133,7 +133,7 @@ public sealed class MatchDirector : Component
 
     // Whom to show
 
-    /// <summary>Shows the player concerned if something has just happened.</summary>
+    /// <summary>Cuts to the player concerned if something has just happened.</summary>
     void ShowEvent(RestartState restart, float now)
     {
         if (goalTime != 0 && now > goalTime + cheeringDelay * 1000)
@@ -179,8 +179,8 @@ public sealed class MatchDirector : Component
         }
     }
 
-    /// <summary>Looks over the shoulder of the booked player or, if there is no grass left behind him, of the referee. Restarts
-    /// after a card come a second later.</summary>
+    /// <summary>Shows the booking over the shoulder of the booked player or, if the camera has no room behind him, of the
+    /// referee.</summary>
     void ShowCard(MatchPlayer offender, RestartState restart)
     {
         BodyView? person = scene.Referee, foreground = scene.Find(offender);
@@ -191,8 +191,8 @@ public sealed class MatchDirector : Component
         Show(person, restart.startTime + 100, kind, foreground);
     }
 
-    /// <summary>The player to show at the end of a period: the last scorer of the leading team, or another player if it leads
-    /// only through own goals.</summary>
+    /// <summary>Returns the player to show at the end of a period: the last scorer of the leading team, or another player if it
+    /// leads only through own goals.</summary>
     MatchPlayer? ChooseKeyPlayer()
     {
         int lead = match.GetStatistics().GetLead(0), side = lead < 0 ? 1 : 0;
@@ -210,14 +210,14 @@ public sealed class MatchDirector : Component
         (showsStadium, shownUntil) = (false, until);
     }
 
-    /// <summary>Shows the player that a lesson is about, until it is called with `null`.</summary>
+    /// <summary>Shows the player whom a lesson introduces, until the next call with `null`.</summary>
     internal void Introduce(MatchPlayer? player)
     {
         if (introducedPlayer != null) EndCutaway();
         introducedPlayer = player;
     }
 
-    /// <summary>After the match, shows only the crowd behind the result.</summary>
+    /// <summary>Shows only the crowd from now on, behind the result of the match.</summary>
     internal void ShowCrowd() => showsCrowd = true;
 
     void EndCutaway()
@@ -251,7 +251,8 @@ public sealed class MatchDirector : Component
             if (other != closeUp.Target) other.HideModel();
     }
 
-    /// <summary>Opens a period with a view of the whole stadium from under the roof.</summary>
+    /// <summary>Shows the whole stadium from under the roof, at the start of a period. `left`: seconds until the cut back to
+    /// play.</summary>
     void FilmStadium(float left)
     {
         float side = match.GetPeriod() <= MatchPeriod.FirstHalf ? -1 : 1;

@@ -6,22 +6,22 @@ namespace Game;
 /// has aimed it, from the same position as before.</summary>
 sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera camera)
 {
-    /// <summary>Seconds of match time after the kick for which it is shown at most.</summary>
+    /// <summary>Maximum time in seconds for which the camera stays on the shot after the kick.</summary>
     const float maxShotTime = 1.7f;
 
-    /// <summary>Where the ball lies. `null`: not filmed over the shoulder.</summary>
+    /// <summary>Position of the ball before the kick. `null`: no shot is filmed over the taker's shoulder.</summary>
     Vector3? ballPosition;
-    /// <summary>Where the user aimed from.</summary>
+    /// <summary>Camera view in which the user aimed. `null`: the user did not aim.</summary>
     CameraPose? aimView;
     MatchPlayer? taker;
     /// <summary>Side of the ball from which the taker starts his run-up: 1 or -1.</summary>
     float runUpSide;
-    /// <summary>In ms of match time. `null` until the kick.</summary>
+    /// <summary>Match time in ms at which the camera leaves the shot. `null` until the kick.</summary>
     float? end;
 
     float GoalLine => (float)match.Defines.pitchHalfW;
 
-    /// <summary>Begins with the run-up, unless the goal is too far away.</summary>
+    /// <summary>Starts filming, with the taker's run-up, if this is a penalty or a free kick near the goal.</summary>
     public void Begin(RestartState restart)
     {
         const float maxDistance = 30;
@@ -41,7 +41,8 @@ sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera c
 
     public void Stop() => (ballPosition, aimView) = (null, null);
 
-    /// <summary>Shows the next frame, unless it is over. After a goal, the view stays until the scorer is shown.</summary>
+    /// <summary>Shows the next frame of the shot, if there is one. After a goal, the view stays until the scorer is
+    /// shown.</summary>
     public void Film(float now, bool isGoal)
     {
         if (now >= end && !isGoal) Stop();
@@ -57,7 +58,7 @@ sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera c
         }
     }
 
-    /// <summary>Whether it was a pass, or the ball has left the image.</summary>
+    /// <summary>Whether another player has received the ball, or the ball has left the image.</summary>
     bool IsOver()
     {
         bool received = end != null && match.GetPossessionTeamLeadPlayer() is { } player && player != taker
@@ -91,6 +92,6 @@ sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera c
             MathF.Atan((viewpoint.Y - point.Y) / Vector3.Distance(viewpoint with { Y = 0 }, point with { Y = 0 }));
     }
 
-    /// <summary>A perpendicular vector of the same length.</summary>
+    /// <summary>Returns a perpendicular vector of the same length.</summary>
     static Vector3 GetPerpendicular(Vector3 vector) => new(-vector.Z, 0, vector.X);
 }

@@ -10,7 +10,7 @@ public sealed class BallView : Component
     MatchScene scene = null!;
     readonly PooledList<TimedEffectRecord> records = new();
     readonly List<TimedEffectRecord> effects = [];
-    /// <summary>Number of the player who last had the ball.</summary>
+    /// <summary>Index of the player who last had the ball. -1: nobody yet.</summary>
     int holder = -1;
 
     public override int Order => 40;
@@ -39,15 +39,15 @@ public sealed class BallView : Component
     /// <summary>Removes expired effects.</summary>
     protected override void OnLateUpdate()
     {
-        // Not match time, which is set back when a story restarts.
+        // Match time would not do: it is set back when a story restarts.
         ulong now = match.FrameClock.GetTime();
         CheckHolder();
         for (int i = effects.Count - 1; i >= 0; i--)
             if (effects[i].endsNow || now >= effects[i].endTime || match.IsPlayback()) RemoveEffect(i);
     }
 
-    /// <summary>Ends effects of the last kick when another player has the ball. Checked in every tick, because it can be caught
-    /// without a kick.</summary>
+    /// <summary>Ends effects of the last kick when another player has the ball. Checked in every tick, because a player can get
+    /// the ball without kicking it.</summary>
     void CheckHolder()
     {
         int before = holder;

@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>Outlines a player's zone on the pitch, and its mirror image on the other wing.</summary>
 public sealed class DrawArea : Component
 {
-    /// <summary>Positions are in tenths of a millimetre. Zones are drawn to the metre.</summary>
+    /// <summary>A metre in the simulation's unit of 0.1 mm. Zones are rounded to whole metres.</summary>
     const long metre = 10000;
     const float lineWidth = 0.08f, low = 0.1f, high = 0.11f;
 

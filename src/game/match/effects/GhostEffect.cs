@@ -8,9 +8,9 @@ public sealed class GhostEffect : Component
 
     /// <summary>Length of the line in seconds, and its width at the ball.</summary>
     const float lineTime = 0.5f, lineWidth = 0.12f;
-    /// <summary>Smaller than the ball, so that the copies cannot be mistaken for it.</summary>
+    /// <summary>Size of the copies relative to the ball: smaller, so that they cannot be mistaken for it.</summary>
     const float copySize = 0.6f;
-    /// <summary>Distance in metres between two frames from which on the ball has been repositioned, not kicked.</summary>
+    /// <summary>If the ball moves further than this between two frames, in metres, it was repositioned and not kicked.</summary>
     const float jumpDistance = 3;
 
     readonly Queue<GhostSnapshot> snapshots = [];
@@ -20,7 +20,7 @@ public sealed class GhostEffect : Component
     double nextSnapshot;
     Vector3 lastPosition;
 
-    /// <summary>Whether the trail grows.</summary>
+    /// <summary>Whether the trail grows behind the ball. Otherwise the existing trail fades out.</summary>
     public bool _OpenAfterImage { get; set; }
     public Color _AfterImageColor { get; set; } = Color.One;
     public float _SurvivalTime { get; set; } = 0.5f;

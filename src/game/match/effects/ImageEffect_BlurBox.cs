@@ -17,13 +17,13 @@ public sealed class ImageEffect_BlurBox : Component
         camera = main;
         target = DownSample4x();
         passes = [FourTapCone(target, 0), FourTapCone(target, 1)];
-        // The size of the panel changes with that of the window or of the text over the match.
+        // Stretches with the panel, whose size changes with the window and the text size.
         new Node("blur", Node).Add<Image>(image =>
             (image.Texture, image.Size, image.Stretch) = (target, frame.Size, Vector2.One));
     }
 
-    /// <summary>The scene is rendered at an eighth of the resolution with four samples per pixel, which costs less than the sharp
-    /// image.</summary>
+    /// <summary>Creates the texture for the scene behind the panel: an eighth of the resolution with four samples per pixel,
+    /// which costs less than the sharp image.</summary>
     static Texture DownSample4x()
     {
         const int divisor = 8;
@@ -33,7 +33,7 @@ public sealed class ImageEffect_BlurBox : Component
         };
     }
 
-    /// <summary>Each pixel becomes the average of four around it.</summary>
+    /// <summary>Creates a blur pass in which each pixel becomes the average of four around it.</summary>
     Material FourTapCone(Texture texture, int iteration)
     {
         float away = BlurSize * iteration + 0.5f;
@@ -47,7 +47,7 @@ public sealed class ImageEffect_BlurBox : Component
         if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (target, passes);
     }
 
-    /// <summary>Another panel may follow that shows the sharp view behind it.</summary>
+    /// <summary>Shows the sharp image again: the next panel may not blur it.</summary>
     protected override void OnDisable()
     {
         if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (null, []);

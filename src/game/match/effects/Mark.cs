@@ -28,17 +28,17 @@ public sealed class Mark : Component
     const float margin = 0.3f;
 
     public MarkShape Shape { get; set; }
-    /// <summary>In metres.</summary>
+    /// <summary>Extent along x and z, in metres.</summary>
     public Vector2 Size { get; set; } = Vector2.One;
     public float Width { get; set; } = 0.05f;
     public float Strength { get; set; } = 0.9f;
     /// <summary>How much white is mixed into the colour, from 0 to 1.</summary>
     public float White { get; set; }
-    /// <summary>Whether it has a colour of its own instead of the team's.</summary>
+    /// <summary>Whether the mark has a colour of its own instead of the team's.</summary>
     public bool Own { get; set; }
     public Color Color { get; set; } = Color.One;
-    /// <summary>Segments of a ring, or metres from one dash of a line to the next; and the fraction of each that is left
-    /// out.</summary>
+    /// <summary>Number of segments of a ring, or distance in metres between the dashes of a line. `Gap`: fraction of each segment
+    /// or dash that is left out.</summary>
     public float Gaps { get; set; }
     public float Gap { get; set; }
     /// <summary>Rotations per second, or metres per second along a line.</summary>
@@ -66,7 +66,7 @@ public sealed class Mark : Component
         model.Material = Look(Shape is MarkShape.Light or MarkShape.Zone);
     }
 
-    /// <summary>The materials of both kinds.</summary>
+    /// <summary>One material for lines and one for lights.</summary>
     internal static Material[] Looks => [Look(false), Look(true)];
 
     static Material Look(bool light) =>
@@ -78,7 +78,7 @@ public sealed class Mark : Component
         UpdateModel();
     }
 
-    /// <summary>Fades out, as at the end of its time.</summary>
+    /// <summary>Starts to fade out.</summary>
     public void Stop() => left = MathF.Min(left, Out);
 
     protected override void OnLateUpdate()

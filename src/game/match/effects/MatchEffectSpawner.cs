@@ -66,7 +66,8 @@ public static class MatchEffectSpawner
         return true;
     }
 
-    /// <summary>Returns an effect at the parent's position in a team's colour, or `null` for "0" and unknown names.</summary>
+    /// <summary>Takes an effect from its pool, and attaches it to `parent` in a team's colour. Returns `null` for "0" and unknown
+    /// names.</summary>
     public static Node? SpawnEffect(string name, Node? parent, Color colour)
     {
         if (PlayerEffectManager.IsNoEffect(name)) return null;
@@ -102,7 +103,8 @@ public static class MatchEffectSpawner
 
     public static void ClearPools() => Pools.Clear();
 
-    /// <summary>Mode 1 multiplies the size by `value`; mode 2 sets the horizontal scale to a tenth of it.</summary>
+    /// <summary>Scales an effect. Mode 1 multiplies the size by `value`; mode 2 sets the horizontal scale to a tenth of
+    /// it.</summary>
     public static void ApplyScale(Node effect, int mode, int value) => effect.Scale = mode switch
     {
         1 => effect.Scale * value,
@@ -129,7 +131,8 @@ public static class MatchEffectSpawner
         effect.Active = true;
     }
 
-    /// <summary>Colour of a team's lines and lights: that of its shirt, lightened if necessary to be visible on grass.</summary>
+    /// <summary>Returns the colour of a team's lines and lights: that of its shirt, lightened if necessary to be visible on
+    /// grass.</summary>
     public static Color GetColour(MatchTeam team)
     {
         const float minBrightness = 0.62f;

@@ -8,9 +8,10 @@ public sealed class MotionTrailRenderer : Component
 
     Model model = null!;
     bool stopRequested;
+    /// <summary>Time between two steps of the fade.</summary>
     Wait stepWait = Wait.NextTick;
 
-    /// <summary>Copies set to `Trail` fade in intervals of `valueTimeDelay`, whatever the tick rate.</summary>
+    /// <summary>Kind of trail. `Trail` copies fade once per `valueTimeDelay`, independently of the tick rate.</summary>
     public TrailMode Mode
     {
         get => field;
@@ -47,7 +48,7 @@ public sealed class MotionTrailRenderer : Component
 
     public void StopTrail() => stopRequested = true;
 
-    /// <summary>Uses the simplest version of the mesh.</summary>
+    /// <summary>Copies the simplest version of the model's mesh. Returns false if there is none.</summary>
     bool CopyMesh()
     {
         if (skinMesh is not { Mesh: { } body })

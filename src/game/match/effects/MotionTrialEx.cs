@@ -6,7 +6,7 @@ public class MotionTrialEx : Component
     Node? target;
     MotionTrailRenderer? shellCopy;
 
-    /// <summary>Kind of trail that it leaves when used as a player's effect.</summary>
+    /// <summary>Kind of trail that the component leaves when it is used as a player's effect.</summary>
     public TrailMode Mode { get; set; }
 
     /// <summary>Seconds between two copies.</summary>

@@ -35,7 +35,7 @@ public sealed class PlayerEffects : Component
     readonly List<ActiveEffect> activeEffects = [];
     readonly List<Chain> chains = [];
 
-    /// <summary>After the player models, before the camera.</summary>
+    /// <summary>Runs after the player models, and before the camera.</summary>
     public override int Order => 40;
 
     internal static PlayerEffects Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
@@ -49,7 +49,7 @@ public sealed class PlayerEffects : Component
 
     protected override void OnDestroy() => MatchEffectSpawner.ClearPools();
 
-    /// <summary>Hides chains and stops trails during a replay, since they are not attached to the players that it
+    /// <summary>Shows or hides chains and trails. Replays hide them, because they are not attached to the players that a replay
     /// moves.</summary>
     internal void ShowLive(bool show)
     {
@@ -59,7 +59,7 @@ public sealed class PlayerEffects : Component
             effect.effectTransform.Alive()?.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
     }
 
-    /// <summary>The player's current effects.</summary>
+    /// <summary>Returns the player's current effects.</summary>
     internal IEnumerable<TimedEffectRecord> GetEffects(MatchPlayer player) =>
         activeEffects.Where(effect => effect.Player == player);
 
@@ -71,7 +71,7 @@ public sealed class PlayerEffects : Component
         ActiveEffect? known = activeEffects.Find(effect => effect.Player == player && effect.effectName == signal.Text);
         if (known is { effectTransform.IsAlive: false })
         {
-            // It was destroyed with his previous model.
+            // The effect was destroyed with the player's previous model.
             activeEffects.Remove(known);
             known.Reset();
             known = null;
@@ -160,8 +160,8 @@ public sealed class PlayerEffects : Component
         scene.Replay?.RegisterReplayTag(item);
     }
 
-    /// <summary>Two rings around a player would blur into one, so only the newest is shown, and none around the controlled
-    /// player, who has his own.</summary>
+    /// <summary>Hides all rings around a player but the newest, since two would blur into one. Around the controlled player, who
+    /// has a ring of his own, hides all.</summary>
     void ShowNewestRing(MatchPlayer player)
     {
         bool hasRing = Controlled == player;
@@ -199,7 +199,7 @@ public sealed class PlayerEffects : Component
         chains.RemoveAt(chain);
     }
 
-    /// <summary>The player whom each team's user controls, while the ball is in play.</summary>
+    /// <summary>For each team, the player who wears the effect of the club's title.</summary>
     readonly MatchPlayer?[] titleBearers = new MatchPlayer?[2];
 
     /// <summary>Passes the effect of the club's title on when another player is controlled.</summary>
@@ -212,7 +212,7 @@ public sealed class PlayerEffects : Component
         titleBearers[side] = player;
     }
 
-    /// <summary>The controlled player wears the effect of his club's title.</summary>
+    /// <summary>Moves the effect of the club's title from the previously controlled player to the current one.</summary>
     void ShowClubTitleEffect(int side, MatchPlayer? player, MatchPlayer? previous)
     {
         string title = match.GetTeam(side)!.GetTeamData().GetClubTitleEffect();
@@ -240,7 +240,7 @@ public sealed class PlayerEffects : Component
         foreach (Chain chain in chains) UpdateChain(chain);
     }
 
-    /// <summary>Updates a chain to the positions of its players.</summary>
+    /// <summary>Moves a chain to the positions of its players.</summary>
     void UpdateChain(Chain chain)
     {
         Vector3 from = GetChainPoint(chain.From), offset = GetChainPoint(chain.To) - from;
@@ -255,6 +255,6 @@ public sealed class PlayerEffects : Component
         }
     }
 
-    /// <summary>The end of a chain at this player, just above the grass.</summary>
+    /// <summary>Returns the end of a chain at this player, just above the grass.</summary>
     Vector3 GetChainPoint(MatchPlayer player) => scene.GetGroundPosition(player) with { Y = 0.05f };
 }

@@ -6,9 +6,9 @@ namespace Game;
 public sealed class PooledEffectInstance : ResettableItem
 {
     public string effectName = "";
-    /// <summary>10: original size.</summary>
+    /// <summary>Size in tenths of the original.</summary>
     public int scaleTenths;
-    /// <summary>In ms of live play.</summary>
+    /// <summary>Start and end of the effect, in ms of live play.</summary>
     public ulong startClock, endClock;
     public Node? effectTransform;
 

@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>A callback after a certain time of live play.</summary>
 public sealed class PooledTimedEntry : ResettableItem
 {
-    /// <summary>When the waiting time begins and ends.</summary>
+    /// <summary>Start and end of the waiting time, in ms of live play.</summary>
     public ulong startClock, endClock;
     /// <summary>The skill event that requested the callback.</summary>
     public SkillDefine? skill;
@@ -14,7 +14,7 @@ public sealed class PooledTimedEntry : ResettableItem
     /// <summary>Whether the waiting time is over, or the clock was set back, as by a lesson that restarts.</summary>
     internal bool IsDue(ulong now) => now >= endClock || now < startClock;
 
-    /// <summary>Returns the entry to its pool afterwards.</summary>
+    /// <summary>Invokes the callback, and returns the entry to its pool.</summary>
     internal void Finish()
     {
         callback?.Invoke(this);

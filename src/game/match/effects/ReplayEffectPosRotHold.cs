@@ -1,7 +1,6 @@
 namespace Game;
 
-/// <summary>Like `EffectPosHold`, for the effects of a replay. During replays it also follows the yaw of his body, but not its
-/// other rotations.</summary>
+/// <summary>Keeps the effects of a replay at ground level, like `EffectPosHold`, and turns them with the player's body.</summary>
 public sealed class ReplayEffectPosRotHold : Component
 {
     const float quarterTurn = 90;

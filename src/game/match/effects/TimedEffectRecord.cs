@@ -6,14 +6,14 @@ namespace Game;
 public class TimedEffectRecord : TimedRecord
 {
     public string effectName = "";
-    /// <summary>Key of the player in replays; empty for the ball.</summary>
+    /// <summary>Key by which replays find the player. Empty for the ball.</summary>
     public string playerKey = "";
     public Node? effectTransform;
     /// <summary>Start time in ms of live play.</summary>
     public ulong shownAt;
     /// <summary>Name of the player who caused the effect.</summary>
     public string sourceName = "";
-    /// <summary>Number in the match of the player to whom the effect belongs.</summary>
+    /// <summary>Index of the player to whom the effect belongs.</summary>
     public int playerIndex;
     /// <summary>Whether the effect ends with the next frame.</summary>
     public bool endsNow;

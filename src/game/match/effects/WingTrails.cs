@@ -27,7 +27,7 @@ public sealed class WingTrails : Component
             .Add<Band>(band =>
                 (band.Faces, band.Width, band.EndWidth, band.Alpha, band.Visible) = (true, 0.005f, width, 0.5f, false));
 
-    /// <summary>Effects are reused, so find their current player.</summary>
+    /// <summary>Finds the player to whom the effect is attached now: effects are reused.</summary>
     protected override void OnEnable()
     {
         rig = null;

@@ -43,7 +43,8 @@ public sealed class HudStyle
         return Ink with { W = outlineAlpha * (1 - (distance - edge) / (1 - edge)) };
     });
 
-    /// <summary>`paint` receives the distance from the centre line, from 0 to 1 at the edges.</summary>
+    /// <summary>Creates the texture of a line. `paint` returns the colour at a distance from the centre line, from 0 to 1 at the
+    /// edges.</summary>
     static Texture MakeTexture(Func<float, Color> paint)
     {
         const int width = 4, height = 64;

@@ -36,12 +36,12 @@ sealed class MatchMessages(MatchPanelView hud)
         }
     }
 
-    /// <summary>Handles messages from the match that is shown.</summary>
+    /// <summary>Handles a message that the match itself has sent.</summary>
     public void Dispatch(MatchSignal signal)
     {
         switch (signal.Text)
         {
-            // The match has already recorded the time.
+            // The match already knows when the time-out begins. The HUD only needs the team.
             case NotiConst.Match_Pause_Apply_Suc: hud.TimeOuts.AskedBy = signal.Side; break;
             case NotiConst.Match_Pause_Info_Show: hud.TimeOuts.MatchPauseInfoShow(signal.Side, (int)signal.A); break;
             case NotiConst.Strategy_Event when signal.Record is StrategyEventMessage message:
@@ -97,7 +97,7 @@ sealed class MatchMessages(MatchPanelView hud)
         }
     }
 
-    /// <summary>The elements of a C# list or of a script's table.</summary>
+    /// <summary>Returns the elements of a C# list or of a script's table, or `null` for anything else.</summary>
     static object?[]? ToArray(object? body) => body switch
     {
         ScriptTable table => [.. Enumerable.Range(1, table.Count).Select(index => table[index])],

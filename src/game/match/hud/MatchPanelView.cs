@@ -54,7 +54,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
         {
             PanelManager.SetSorting(made.UIPanel!, SortingOrder);
-            // Destroyed together with its scene.
+            // Below the scene, the panel is destroyed together with it.
             made.Node.Move(App.Scene);
             return made;
         }
@@ -69,7 +69,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         Main = BaseOpen();
         loading = Main.Node.Require<Widget>("loading");
         KeyGuide = new(Main.Node.Require<Widget>("MatchItem/keys"));
-        // The order in which they are updated.
+        // Parts are updated in this order.
         Menu = Add<PauseMenu>();
         Captions = Add<Captions>();
         News = Add<MatchNews>();
@@ -159,7 +159,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         if (!IsReady) UpdateLoading();
         // The match is still loading, or its scene has been left and this panel is about to go with it.
         if (Match == null || Launch.Scene == null) return;
-        // Menus keep their size, also over a match.
+        // Large text is only used during play: menus keep their size.
         bool menu = !IsReady || Menu.IsOpen || Launch.IsPaused || Match.IsGameOver();
         Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeTextZoom : 1;
         if (Match.IsGameOver() || Launch.IsPaused) return;
@@ -201,14 +201,15 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     /// <summary>Seconds that the ball has been in play.</summary>
     internal float LiveSeconds { get; private set; }
 
-    /// <summary>During lessons the HUD shows only what the lesson is about.</summary>
+    /// <summary>Whether a lesson is running. The HUD then shows only what the lesson is about.</summary>
     internal bool IsLesson => Launch.Lesson?.Enable == true || TutorialTimeline.Instance.Alive() != null;
 
     /// <summary>Whether play goes on behind the pause menu. Online, users can't stop the match alone: they may ask for a
     /// time-out.</summary>
     internal bool RunsBehindMenu => Launch.Online is { IsAlone: false };
 
-    /// <summary>At set pieces seen from behind the ball and in close-ups, nothing is shown above the players' heads.</summary>
+    /// <summary>Whether the camera shows a close-up or, for a set piece, the view from behind the ball. Nothing is then shown
+    /// above the players' heads.</summary>
     internal bool IsCloseUp => Launch.Scene is { Camera: var camera, Director: var director }
         && (camera.GetStop() && !TutorialPages.IsOpen || director?.IsCutaway == true
             || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
@@ -219,15 +220,16 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
 
     internal bool IgnoresKeys => App.Now < keysIgnoredUntil;
 
-    /// <summary>Whether the user has confirmed what is shown over the match, with the same key as everywhere.</summary>
+    /// <summary>Whether the user has just confirmed something that is shown over the match, with Enter or the gamepad's
+    /// A.</summary>
     internal bool IsConfirmed =>
         (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !Menu.HasKeys && !IgnoresKeys;
 
-    /// <summary>The address of a skill's icon, or of the default icon if it has none.</summary>
+    /// <summary>Returns the address of a skill's icon, or of the default icon if it has none.</summary>
     public static string GetSkillIcon(string name) =>
         "ui://Skills/" + (Assets.Has<Texture>("ui/Skills/" + name) ? name : "skill_0001");
 
-    /// <summary>The same for a row of the table of skills or techniques.</summary>
+    /// <summary>Returns the address of the icon of a skill or technique, by its ID in the tables.</summary>
     internal static string GetSkillIcon(Config.Table tables, int id, bool isTechnique) => GetSkillIcon(
         (isTechnique ? tables.GetPlayerTechListByID(id)?.ShowUI : tables.GetPlayerSkillListByID(id)?.ShowUI) ?? "");
 }

@@ -8,12 +8,12 @@ public abstract class MatchPart : Component
 {
     internal MatchPanelView hud = null!;
 
-    /// <summary>For `MoveTowards`: fades within a fifth of a second.</summary>
+    /// <summary>Speed for `MoveTowards` that fades within a fifth of a second.</summary>
     protected const float QuickFadeSpeed = 5;
 
     protected Launch launch => hud.Launch;
     protected CameraFollow? matchCamera => launch.Scene?.Camera;
-    /// <summary>Available from `Begin` on.</summary>
+    /// <summary>The match that is shown. Available from `Begin` on.</summary>
     protected MatchSimulation match => hud.Match!;
     protected TeamLook[] looks => hud.Looks;
     protected Widget main => hud.Main;
@@ -36,7 +36,7 @@ public abstract class MatchPart : Component
 
     // Widgets
 
-    /// <summary>Takes a layout that was preloaded for this match. If none was, loads it now.</summary>
+    /// <summary>Creates a layout. Uses the copy that was preloaded for this match, if there is one.</summary>
     internal static Node MakePreloaded(string name, Node parent)
     {
         if (SceneBattleResManager.inst.Alive()?.GetObj(name) is not { } made) return Assets.Make("ui://Match/" + name, parent)!;

@@ -2,24 +2,26 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A skill to show on a button. `Recharge`: how far it has recharged, up to 1.</summary>
+/// <summary>A skill to show on a button. `Recharge`: how far it has recharged, from 0 to 1.</summary>
 readonly record struct SkillState(string Name, string Icon, float Recharge, bool IsReady);
 
 /// <summary>The player whom the user controls, and the skill that he can use.</summary>
 public static class UserPlayer
 {
-    /// <summary>From here shots have a chance. In units of the simulation: 10000 are a metre.</summary>
+    /// <summary>Maximum distances of the ball from the goal line and from the middle for a promising shot, in units of 0.1
+    /// mm.</summary>
     const long shootingDistance = 220000, shootingWidth = 200000;
 
-    /// <summary>The player whom the user controls or, while the computer plays, would take over.</summary>
+    /// <summary>Returns the player whom the user controls or, while the computer plays, would take over.</summary>
     public static MatchPlayer GetUserPlayer(this MatchSimulation match) => match.GetLocalTeam().GetUserPlayer();
     public static MatchPlayer GetUserPlayer(this MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
 
-    /// <summary>The index of the user's player. 0 if nobody plays.</summary>
+    /// <summary>Returns the index of the user's player, or 0 if no user plays.</summary>
     public static int GetMyContrlPlayerID(this MatchSimulation match) =>
         match.GetUserSide() >= 0 ? match.GetUserPlayer().GetPlayerIndex() : 0;
 
-    /// <summary>The skill that the skill key triggers: the player's own, or else the technique that is ready first.</summary>
+    /// <summary>Returns the skill that the skill key triggers: the player's own, or else the technique that is ready
+    /// first.</summary>
     public static SkillButtonTrigger? GetKeySkill(this MatchPlayer player)
     {
         if (player.Skills.GetSkillComboTrigger() is { skillId: not 0 } own
@@ -32,17 +34,17 @@ public static class UserPlayer
         return first;
     }
 
-    /// <summary>The skill that would help the user now and is ready.</summary>
+    /// <summary>Returns the skill that would help the user now, or `null` if it is not ready.</summary>
     internal static SkillButtonTrigger? GetReadySkill(this MatchSimulation match) =>
         GetSuitableSkill(match) is { } skill && match.GetPeriod() != MatchPeriod.Penalties
         && skill.GetCooldownProgress() <= 0 && skill.IsRageEnough() && skill.ShowsUseTips()
         && match.IsProperSkillTypeAndArea(skill) ? skill : null;
 
-    /// <summary>Whether a skill makes sense where the ball is. Those for shots need a goal in range.</summary>
+    /// <summary>Whether a skill makes sense at the ball's position: skills for shots need a goal in range.</summary>
     static bool IsProperSkillTypeAndArea(this MatchSimulation match, SkillButtonTrigger skill) =>
         skill.actionType != PlayerActionType.Shot || match.IsInShootingRange();
 
-    /// <summary>The skill that suits the situation, and how far it has recharged.</summary>
+    /// <summary>Returns the skill that suits the situation, and how far it has recharged.</summary>
     internal static SkillState? GetSkillState(this MatchSimulation match) => GetSuitableSkill(match) is not { } skill ? null
         : new(LTLocalization.GetText(skill.displayName),
             MatchPanelView.GetSkillIcon(match.Tables, skill.skillId, skill is SkillKeyTrigger),
@@ -56,10 +58,10 @@ public static class UserPlayer
     internal static bool IsInShootingRange(this MatchSimulation match) =>
         match.GetDistanceToGoalLine() < shootingDistance && match.GetDistanceToMiddle() < shootingWidth;
 
-    /// <summary>The ball's distance from the goal line that the user's team attacks.</summary>
+    /// <summary>Returns the ball's distance from the goal line that the user's team attacks, in units of 0.1 mm.</summary>
     internal static long GetDistanceToGoalLine(this MatchSimulation match) =>
         Math.Abs(match.GetBall().PredictL(0).x - match.Options.PitchWidth / 2 * match.GetLocalTeam().GetAttackDirection());
 
-    /// <summary>The ball's distance from the line between the two goals.</summary>
+    /// <summary>Returns the ball's distance from the line between the two goals, in units of 0.1 mm.</summary>
     internal static long GetDistanceToMiddle(this MatchSimulation match) => Math.Abs(match.GetBall().PredictL(0).y);
 }

@@ -22,7 +22,7 @@ public static class KeyChoice
     [
         new("Up", Situation.Always, e_ButtonFunction_Up), new("Right", Situation.Always, e_ButtonFunction_Right),
         new("Down", Situation.Always, e_ButtonFunction_Down), new("Left", Situation.Always, e_ButtonFunction_Left),
-        // The same key presses the ball carrier when the opponents have the ball.
+        // Without the ball, the same key is for pressing the ball carrier.
         new("Pass", Situation.Always, e_ButtonFunction_ShortPass),
         new("Through", Situation.WithBall, e_ButtonFunction_LongPass),
         new("LongPass", Situation.WithBall, e_ButtonFunction_HighPass),
@@ -57,7 +57,7 @@ public static class KeyChoice
         Bind();
     }
 
-    /// <summary>Default key of a button of the match.</summary>
+    /// <summary>Returns the default key for a button of the match, or `null` if it has none.</summary>
     internal static string? GetDefaultKey(ButtonFunction button) => button >= e_ButtonFunction_Size ? null
         : GameDefines.kDefaultKeyIDs[(int)button] switch
         {
@@ -83,10 +83,10 @@ public static class KeyChoice
 
     static Control? Find(string name) => Array.Find(controls, control => control.Name == name);
 
-    /// <summary>Current binding: "key:" or "pad:" and a name, such as "key:S". Empty: none.</summary>
+    /// <summary>Returns the current binding of a control: "key:" or "pad:" and a name, such as "key:S". Empty: none.</summary>
     public static string Of(string device, string name) => Find(name)?.Current.GetValueOrDefault(device) ?? "";
 
-    /// <summary>Text that is printed on the key or button.</summary>
+    /// <summary>Returns the text that is printed on the key or button of a control.</summary>
     public static string Label(string device, string name) => GetLabel(Of(device, name));
 
     internal static string GetLabel(string part)

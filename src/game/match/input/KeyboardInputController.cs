@@ -7,7 +7,7 @@ public sealed class KeyboardInputController() : NamedController("key:")
 {
     public override ControllerKind Kind => ControllerKind.Keyboard;
 
-    /// <summary>Digit keys trigger techniques, unless they are assigned to something else.</summary>
+    /// <summary>Lets digit keys trigger techniques, unless they are assigned to something else.</summary>
     protected override void AddFixedKeys()
     {
         for (ButtonFunction button = e_ButtonFunction_Tech0; button < e_ButtonFunction_Size; button++)

@@ -18,7 +18,7 @@ public abstract class NamedController : LocalController
     readonly string device;
     int version = -1;
 
-    /// <summary>`device`: prefix of its controls, such as "key:".</summary>
+    /// <summary>Loads the bindings of a device. `device`: prefix of its controls, such as "key:".</summary>
     protected NamedController(string device)
     {
         this.device = device;
@@ -40,7 +40,7 @@ public abstract class NamedController : LocalController
     /// <summary>Adds buttons that have no name in the file.</summary>
     protected virtual void AddFixedKeys() { }
 
-    /// <summary>Label of the key for this button; empty if there is none.</summary>
+    /// <summary>Returns the label of the key for this button, or "" if there is none.</summary>
     public string KeyFor(ButtonFunction button)
     {
         UpdateBindings();

@@ -20,7 +20,8 @@ public sealed class PlayerInput : IUserInput
     /// <summary>The device whose buttons were pressed last.</summary>
     ControllerKind kind = ControllerKind.Keyboard;
     readonly SkillKey skillKey = new();
-    /// <summary>Keys for through and high pass, pressed together, make one chip until both are released.</summary>
+    /// <summary>Whether the keys for through and high passes are pressed together, which plays a chip pass, and whether one of
+    /// them has been released since.</summary>
     bool isChip, isChipReleased;
     MatchSimulation? match;
     CameraFollow? camera;
@@ -96,8 +97,9 @@ public sealed class PlayerInput : IUserInput
     /// <summary>Whether a button is held that was pressed after the last `ClearPresses`.</summary>
     internal bool IsAnythingPressed => (current.buttons & ~ignoredButtons) != 0;
 
-    /// <summary>Keys keep the meaning that they had when pressed. A user who wins the ball while pressing does not pass it away
-    /// with the same key, and keeps pressing if the ball is lost at once. Kicks are cancelled when the ball is lost.</summary>
+    /// <summary>Gives held keys the meaning that they had when they were pressed. A user who wins the ball while pressing does
+    /// not pass it away with the same key, and keeps pressing if the ball is lost at once. Kicks are cancelled when the ball is
+    /// lost.</summary>
     void ApplyPressedMeaning(bool attacks)
     {
         int holds = (current.buttons | otherSituation.buttons) & LocalController.SharedButtons;
@@ -107,7 +109,8 @@ public sealed class PlayerInput : IUserInput
         current.buttons &= pressedAs | ~LocalController.SharedButtons;
     }
 
-    /// <summary>Pressing both keys chips the ball, as soon as one of them is released.</summary>
+    /// <summary>Replaces the buttons for through and high passes by the one for chip passes while both are pressed. The ball is
+    /// chipped when one of them is released.</summary>
     void CombineToChip()
     {
         const int through = 1 << (int)ButtonFunction.e_ButtonFunction_LongPass,
@@ -132,7 +135,7 @@ public sealed class PlayerInput : IUserInput
         pressed = current.buttons;
         isFetched = true;
         ClearSwipeDirection();
-        // Before kick-off the match ignores it, so keep it.
+        // Before kick-off the match ignores the switch, so send it again.
         if (match?.IsInputEnabled() == true) pendingModeSwitch = -1;
     }
 }

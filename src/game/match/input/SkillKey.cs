@@ -8,7 +8,8 @@ sealed class SkillKey
 {
     const ButtonFunction none = ButtonFunction.e_ButtonFunction_Size;
     const int actions = ~0b1111;
-    /// <summary>Input records that the swipe takes, even after a tap: first the button alone, then the swipe.</summary>
+    /// <summary>Number of input records that the simulated swipe takes, even after a tap: first the button alone, then the
+    /// swipe.</summary>
     const int recordCount = 3;
 
     ButtonFunction button = none;

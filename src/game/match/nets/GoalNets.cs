@@ -7,7 +7,7 @@ sealed class GoalNets
     /// reset.</summary>
     const float maxElapsed = 200;
 
-    /// <summary>The one at negative x comes first.</summary>
+    /// <summary>Both nets. The one at negative x comes first.</summary>
     readonly HangingNet[] nets;
     Vector3 lastBall;
     float lastTime;
@@ -31,7 +31,7 @@ sealed class GoalNets
     /// <summary>Stores that the ball has hit a goal frame. The signal may arrive after its time was displayed.</summary>
     public void HitFrame(ulong time, float force) => hit = (Math.Max(time, lastTime + 1), force);
 
-    /// <summary>`time`: match time in ms.</summary>
+    /// <summary>Moves the nets. `touching`: whether the ball is in one of them; `time`: match time in ms.</summary>
     public void DeformGoalNets(bool touching, Vector3 ball, float time)
     {
         if (nets.Length < 2) return;

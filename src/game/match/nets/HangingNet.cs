@@ -59,7 +59,7 @@ sealed class HangingNet
         return behind - line < close || point.Y < close || atBackPost;
     }
 
-    /// <summary>The edges of the mesh's quads, without the diagonals that divide them into triangles.</summary>
+    /// <summary>Returns the edges of the mesh's quads, without the diagonals that divide them into triangles.</summary>
     IEnumerable<(int A, int B)> CordsOf(int[] triangles)
     {
         for (int i = 0; i < triangles.Length; i += 3)
@@ -159,7 +159,7 @@ sealed class HangingNet
         }
     }
 
-    /// <summary>Direction in which the ball stretches the net; zero if the net hangs freely.</summary>
+    /// <summary>Returns the direction in which the ball stretches the net; zero if the net hangs freely.</summary>
     Vector3 GetStretchDirection(Vector3 ball)
     {
         if (isBallOutside) return -GetPanelDirection(ball);
@@ -169,7 +169,7 @@ sealed class HangingNet
         return ball == free ? default : Vector3.Normalize(ball - free);
     }
 
-    /// <summary>Direction out of the goal through the panel nearest to the ball.</summary>
+    /// <summary>Returns the direction out of the goal through the panel nearest to the ball.</summary>
     Vector3 GetPanelDirection(Vector3 ball)
     {
         float back = Back - ball.X * side, wall = high.Z - Math.Abs(ball.Z), roof = high.Y - ball.Y;

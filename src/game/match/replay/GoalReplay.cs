@@ -7,10 +7,11 @@ namespace Game;
 public sealed class GoalReplay
 {
     const int seconds = 10;
-    /// <summary>In ms of match time. A replay begins shortly before the last pass, but within these limits before the
-    /// shot.</summary>
+    /// <summary>In ms of match time: minimum and maximum time shown before a shot, time shown before the last pass, and time
+    /// shown after a goal.</summary>
     const ulong minLead = 1500, maxLead = 3200, passLead = 300, celebration = 900;
-    /// <summary>Without a goal: time to show after a shot and after a foul, or how far to go back if there was neither.</summary>
+    /// <summary>In ms, for replays without a goal: time shown after a shot and after a foul, and how far to go back if there was
+    /// neither.</summary>
     const ulong outcome = 1500, aftermath = 800, lookBack = 5000;
     /// <summary>In ms. Slow motion begins, and the second showing starts, this long before the shot.</summary>
     const int slowMotionLead = 150, secondLead = 500;
@@ -36,7 +37,7 @@ public sealed class GoalReplay
     /// <summary>Time of the event shown in slow motion: the shot, the foul or, without either, the end.</summary>
     ulong eventTime;
     bool wasPenalty, wasShot, wasFoul;
-    /// <summary>Numbers of the players in the match.</summary>
+    /// <summary>Indexes of the players who shot and who was fouled.</summary>
     int shooter, fouled;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
@@ -49,7 +50,7 @@ public sealed class GoalReplay
         InitReplayObjects(capacity);
     }
 
-    /// <summary>Ten seconds of frames, each counted as one match step.</summary>
+    /// <summary>Returns the length of the recording in ms, counting each frame as one match step.</summary>
     static int GetReplaySizeMs() => seconds * App.Rate * GameDefines.kLogicFrameTime;
 
     void InitReplayObjects(int capacity)
@@ -80,7 +81,7 @@ public sealed class GoalReplay
     public bool IsOver => IsSecondTime && PlaybackPosition >= MaxCount;
     public int GetReplayFrameCount() => replayTrackedObjects[0].Count;
 
-    /// <summary>Index of the frame at this match time, in ms.</summary>
+    /// <summary>Returns the index of the frame at this match time, in ms.</summary>
     public int GetFrameAt(ulong time)
     {
         int frame = 0;
@@ -105,7 +106,8 @@ public sealed class GoalReplay
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
-    /// <summary>A frame stores one event per player; further events wait for the next frames.</summary>
+    /// <summary>Records an effect event. Each frame stores one event per player; further events wait for the next
+    /// frames.</summary>
     public void RegisterReplayTag(PlayerTagItem tag)
     {
         if (!replayObjectsByName.TryGetValue(tag.playerKey, out Queue<PlayerTagItem>? waiting))
@@ -218,8 +220,8 @@ public sealed class GoalReplay
         if (restartFrame > MinCount + 1) MaxCount = Math.Min(MaxCount, restartFrame - 1);
     }
 
-    /// <summary>First frame after players were repositioned for a restart; a replay must end before it. 0: not repositioned
-    /// yet.</summary>
+    /// <summary>Returns the first frame after players were repositioned for a restart. A replay must end before it. 0: not
+    /// repositioned yet.</summary>
     int FindRestartFrame()
     {
         RestartState restart = runner.Match.GetReferee().GetRestartState();
@@ -229,8 +231,8 @@ public sealed class GoalReplay
         return repositionFrame > awarded ? repositionFrame : 0;
     }
 
-    /// <summary>Frame in which players were last repositioned, as before a free kick or a penalty: earlier frames don't belong to
-    /// the goal. Returns `first` if there is none.</summary>
+    /// <summary>Returns the frame in which players were last repositioned, as before a free kick or a penalty, or `first` if
+    /// there is none. Earlier frames don't belong to the goal.</summary>
     int FindLastReposition(int first, int shot)
     {
         const float maxStep = 2;
@@ -254,7 +256,8 @@ public sealed class GoalReplay
         if (!before.ballInNet && now.ballInNet) MatchAudioMgr.Instance?.PlaySlowed("net", SlowMotionPace);
     }
 
-    /// <summary>Advances by a tick's time. The number of frames depends on the frame rate at which they were recorded.</summary>
+    /// <summary>Advances the replay by a tick's time. The number of frames depends on the frame rate at which they were
+    /// recorded.</summary>
     void Advance(float seconds)
     {
         int frame = (int)PlaybackPosition;

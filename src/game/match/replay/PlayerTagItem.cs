@@ -5,14 +5,14 @@ namespace Game;
 /// <summary>An event of an effect on a player, recorded for replays.</summary>
 public sealed class PlayerTagItem : ResettableItem
 {
-    /// <summary>The player's database ID followed by his team.</summary>
+    /// <summary>The player's database ID, followed by the index of his team.</summary>
     public string playerKey = "";
     public string effectName = "";
     public EffectAction action;
-    /// <summary>0: original size, 1: multiplied by the value, 2: a width of a tenth of the value.</summary>
+    /// <summary>How the effect is scaled. Mode 0: not at all; 1: multiplied by `scaleValue`; 2: width of a tenth of it.</summary>
     public int scaleMode, scaleValue;
     public EffectLook look = EffectLook.Default;
-    /// <summary>Created when a replay displays the effect.</summary>
+    /// <summary>The displayed effect. `null` until a replay creates it.</summary>
     public Node? sceneObject;
 
     public void Fill(TimedEffectRecord effect, EffectLook look, EffectAction action)

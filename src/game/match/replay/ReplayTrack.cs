@@ -7,7 +7,7 @@ public sealed class ReplayTrack(Node transform, int capacity)
 {
     public Node Transform { get; set; } = transform;
     public readonly CircularBufferList<TransformSample, PlayerTagItem> samples = new(capacity);
-    /// <summary>Effects that the replay currently displays on him.</summary>
+    /// <summary>Effects that the replay currently displays on the player.</summary>
     public readonly List<PlayerTagItem> activeTags = [];
 
     /// <summary>The player's model. His bones have tracks of their own.</summary>
@@ -15,12 +15,12 @@ public sealed class ReplayTrack(Node transform, int capacity)
     public bool IsBall { get; init; }
     public string Key => Player == null ? "" : $"{Player.DataBaseID}{Player.TeamID}";
 
-    /// <summary>Whether he was visible in the last recorded frame, and when the replay began.</summary>
+    /// <summary>Whether the player was visible in the last recorded frame, and when the replay began.</summary>
     public bool activeAtRecord, wasActive;
 
     public int Count => samples.IsFull() ? samples.Count() : samples.WriteIndex();
 
-    /// <summary>Positions only matter for the ball and the players; bones just rotate.</summary>
+    /// <summary>Records the current position and rotation of the node, and an effect event, if any.</summary>
     public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, Transform.Position, Transform.Rotation, tag);
 
     /// <summary>Applies the effect event of this frame, if any.</summary>

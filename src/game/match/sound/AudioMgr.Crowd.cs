@@ -26,7 +26,7 @@ public sealed partial class AudioMgr
     int currentMood, goalMood;
     float calmTime, goalMoodLeft;
 
-    /// <summary>The current snapshot of the mixer.</summary>
+    /// <summary>Name of the mixer's current snapshot.</summary>
     internal string Mood => currentSnapshot;
 
     void Blend(string snapshot, float seconds)
@@ -95,7 +95,7 @@ public sealed partial class AudioMgr
         IsShoot = false;
     }
 
-    /// <summary>Applause for a card to an away player, protest for one to a home player.</summary>
+    /// <summary>Plays applause for a card to an away player, and protest for one to a home player.</summary>
     internal void ReactToCard(int side, bool red) =>
         Request(side == MatchAudioMgr.Host ? AudioSlot.HomeFoul : AudioSlot.Applause, red ? 1 : 0.5f);
 
@@ -106,7 +106,7 @@ public sealed partial class AudioMgr
         ReactToMiss(atHome ? 1 : 0, 1);
     }
 
-    /// <summary>Applause at half-time; at full time cheers from the winner's supporters, and whistles after a home
+    /// <summary>Plays applause at half-time; at full time cheers from the winner's supporters, and whistles after a home
     /// defeat.</summary>
     internal void EndPeriod(MatchPeriod period)
     {

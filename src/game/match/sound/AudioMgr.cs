@@ -39,7 +39,7 @@ public sealed partial class AudioMgr : MatchComponent
 
     public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
 
-    /// <summary>Quiet until the crowd fades in.</summary>
+    /// <summary>Silences the crowd until it fades in.</summary>
     protected override void OnCreate() => Mixer.FadeTo("quiet", 0);
 
     protected override void OnStart() => ApplySwitch(!GameSettings.Instance.MusicMode);

@@ -56,8 +56,8 @@ public sealed class BallSounds : MatchComponent
         }
     }
 
-    /// <summary>Plays the start of a skill or technique, quieter for the opponent's. Those without a speaker of their own share
-    /// one.</summary>
+    /// <summary>Plays the sound with which a skill or technique begins, quieter for the opponent's. Skills without a sound of
+    /// their own share one.</summary>
     internal void PlaySkill(HeadBarTextType what, bool own, string name)
     {
         if (what is HeadBarTextType.SkillText or HeadBarTextType.TechText)
@@ -78,7 +78,7 @@ public sealed class BallSounds : MatchComponent
         speaker.PlayOnce(sound.Sound, MathF.Min(1, volume) * GetBallVolume(Scene));
     }
 
-    /// <summary>Slight stereo pan towards the ball's position on the screen.</summary>
+    /// <summary>Returns a slight stereo pan towards the ball's position on the screen.</summary>
     internal static float GetBallPan(MatchScene? scene) => scene == null ? 0 : GetPan(scene.Ball.WorldPosition);
 
     internal static float GetPan(Vector3 position)
@@ -89,8 +89,8 @@ public sealed class BallSounds : MatchComponent
         return seen.Z <= 0 ? 0 : Math.Clamp(seen.X / App.Width * 2 - 1, -1, 1) * widest;
     }
 
-    /// <summary>Volume of the ball relative to a camera in the stand. Distance matters far less than in reality, since
-    /// microphones stand all around the pitch.</summary>
+    /// <summary>Returns the volume of the ball relative to a camera in the stand. Distance matters far less than in reality,
+    /// since microphones stand all around the pitch.</summary>
     internal static float GetBallVolume(MatchScene? scene)
     {
         const float standDistance = 45, quieter = 0.75f, louder = 1.35f;

@@ -88,7 +88,7 @@ public sealed class MatchAudioMgr : Component
 
     internal static int Host => GameSettings.Instance.HostSide;
 
-    /// <summary>The match considers its first team the home team.</summary>
+    /// <summary>Swaps home and away goals if the second team is the home team. To the match, the first one always is.</summary>
     static AudioPhase GetPhase(AudioPhase phase) => (Host, phase) switch
     {
         (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,
@@ -109,7 +109,7 @@ public sealed class MatchAudioMgr : Component
     public void PlayShoot(float volume) => Audio?.Request(AudioSlot.Shot, volume);
     public void PlayHeader(float volume) => Ball?.Touch(PlayerActionType.Header, volume);
 
-    /// <summary>The crowd reacts, too.</summary>
+    /// <summary>Plays the sound of the ball on the goal frame, and the crowd's reaction.</summary>
     public void PlayGoalPost(float force)
     {
         Ball?.PlayImpact(BallObstacle.GoalFrame, force);

@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Looks along the pitch from behind the controlled player and the ball, or from behind the ball when no user plays.
-/// Always faces the same way, so that the direction keys keep their meaning.</summary>
+/// Always faces the goal that the user attacks, so that the direction keys keep their meaning.</summary>
 sealed class BehindPlayerView(CameraFollow camera) : CameraView(camera)
 {
     internal const float followFov = 40;

@@ -5,10 +5,10 @@ namespace Game;
 /// <summary>A view of the match camera. Each keeps its own state between two uses.</summary>
 abstract class CameraView(CameraFollow camera)
 {
-    /// <summary>Where the camera eases to.</summary>
+    /// <summary>Position and rotation that the camera eases towards.</summary>
     protected Vector3 targetPosition;
     protected Quaternion targetRotation = Quaternion.Identity;
-    /// <summary>Sign of x of the goal that the camera faces or, from behind it, stands at.</summary>
+    /// <summary>Sign of x of the goal that the camera faces, or behind which it stands.</summary>
     protected int sideSign = 1;
 
     protected CameraFollow Camera => camera;
@@ -16,10 +16,10 @@ abstract class CameraView(CameraFollow camera)
     protected float Fov { get => camera.Fov; set => camera.Fov = value; }
     protected float GoalLine => camera.GoalLine;
 
-    /// <summary>Sets the camera up. Returns false if there is no player to look at.</summary>
+    /// <summary>Moves the camera to where this view begins. Returns false if there is no player to look at.</summary>
     public abstract bool Begin(MatchSimulation match);
 
-    /// <summary>Called once per frame. `delta`: seconds since the last frame, or more after a cut.</summary>
+    /// <summary>Moves the camera, once per frame. `delta`: seconds since the last frame, or more after a cut.</summary>
     public virtual void Follow(MatchSimulation match, float delta) { }
 
     protected void ApplyView(float fov)
@@ -47,7 +47,7 @@ abstract class CameraView(CameraFollow camera)
     internal static Quaternion Euler(float pitch, float yaw) => Maths.FromAngles(new(pitch, yaw, 0));
     protected static Vector3 Unit(Vector3 v) => v.LengthSquared() < 1e-10f ? default : Vector3.Normalize(v);
 
-    /// <summary>Position of v between two points, from 0 to 1, in whole metres.</summary>
+    /// <summary>Returns the position of `v` between two points as a fraction from 0 to 1, rounded to whole metres.</summary>
     protected static float GetFraction(float v, int from, int to) =>
         (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
 

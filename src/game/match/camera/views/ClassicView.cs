@@ -12,7 +12,7 @@ sealed class ClassicView(CameraFollow camera) : CameraView(camera)
     float classicBaseFov = 17, currentFov = 17, possessionTimer;
     MatchPlayer? lastControlledPlayer;
 
-    /// <summary>Whether it may zoom.</summary>
+    /// <summary>Whether the view may zoom.</summary>
     public bool dynamicState { get; set; } = true;
 
     internal static Vector3 GetPosition(bool isSmallPitch) => isSmallPitch ? new(0, 18, -55) : new(0, 18, -60.5f);
@@ -62,7 +62,7 @@ sealed class ClassicView(CameraFollow camera) : CameraView(camera)
             : Maths.Lerp(currentFov, Camera.FOVOffset + fov, Camera.FOVChangeSpeed * delta);
     }
 
-    /// <summary>Replays need no grass in the foreground: the shot and the goal fill the image.</summary>
+    /// <summary>Frames a replay without grass in the foreground: the shot and the goal fill the image.</summary>
     void FrameReplay(float z)
     {
         const float visibleHeight = 14.5f, aimHeight = 1;
@@ -71,7 +71,8 @@ sealed class ClassicView(CameraFollow camera) : CameraView(camera)
         Fov = 2 * Degrees(MathF.Atan(visibleHeight / 2 / direction.Length()));
     }
 
-    /// <summary>Tilts down for play close to the camera; tilts up and zooms in for the far side.</summary>
+    /// <summary>Returns tilt and field of view: tilted down for play close to the camera, tilted up and zoomed in for the far
+    /// side.</summary>
     (float Turn, float Fov) GetLens(float z)
     {
         // Metres from the pitch's long axis at which each of the two adjustments begins, and metres from the touchline at which

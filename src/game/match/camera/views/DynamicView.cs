@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>Stands above the touchline, leans towards the attacked goal, and zooms in on the far side.</summary>
 sealed class DynamicView(CameraFollow camera) : CameraView(camera)
 {
-    /// <summary>How far it follows the ball to both sides of the centre spot, in metres.</summary>
+    /// <summary>Distance from the centre spot, in metres, up to which the camera follows the ball along the pitch.</summary>
     const int dynamicReach = 40;
     internal static readonly Vector3 dynamicPosition = new(0, 18, -65);
     internal static readonly Quaternion dynamicTurn = Euler(17, 0);
@@ -39,8 +39,8 @@ sealed class DynamicView(CameraFollow camera) : CameraView(camera)
         MoveTowardsTarget(pace * delta);
     }
 
-    /// <summary>Both arguments range from 0 to 1: `depth` from the near to the far touchline, `along` from the left to the right
-    /// goal.</summary>
+    /// <summary>Returns rotation and field of view for a position of the ball, from 0 to 1: `depth` from the near to the far
+    /// touchline, `along` from the left to the right goal.</summary>
     static (Quaternion Rotation, float Fov) GetLens(float depth, float along) =>
         (Euler(21 - 8 * depth, (2 * along - 1) * 10), 17 - 7 * depth);
 }

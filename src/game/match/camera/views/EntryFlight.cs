@@ -21,7 +21,7 @@ sealed class EntryFlight(Camera camera)
             enterPath.Add(Vector3.Lerp(start, end, t * t * t));
     }
 
-    /// <summary>Jumps to the end in the next tick.</summary>
+    /// <summary>Jumps to the end of the flight in the next tick.</summary>
     public void Skip() => enterStep = enterStepCount - 1;
 
     /// <summary>Shows the next frame. Returns false after the last one.</summary>

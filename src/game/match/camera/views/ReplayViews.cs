@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>A view in which replays show a shot or another event.</summary>
 abstract class ReplayView(CameraFollow camera) : CameraView(camera)
 {
-    /// <summary>Distance behind the goal line of the point that replays aim at when they show the goal.</summary>
+    /// <summary>Metres behind the goal line at which replays aim when they show the goal.</summary>
     protected const float behindGoal = 9;
 
     protected Vector3 Ball => Camera.targetball.Position;
@@ -81,7 +81,7 @@ sealed class BehindScorerView(CameraFollow camera) : ReplayView(camera)
         Vector3 ball = Ball, aim = new((GoalLine + behindGoal) * (sideSign < 1 ? -1 : 1), 0, 0);
         targetPosition = player + distance * Unit(player - ball);
         Quaternion toBall = Look(targetPosition, ball, pitch), toGoal = Look(player + distance * Unit(player - aim), aim, pitch);
-        // Between ball and goal, closer to the ball the further they are apart.
+        // Look between ball and goal, closer to the ball the further apart they are.
         const float forAngle = 0.9f, min = 0.1f, max = 0.8f;
         Vector3 point = Vector3.Lerp(aim, ball, Math.Clamp(forAngle * Math.Abs(toBall.Y - toGoal.Y), min, max));
         targetPosition = player + distance * Unit(player - point);
@@ -103,7 +103,7 @@ sealed class CloseView(CameraFollow camera) : ReplayView(camera)
         float last = Math.Min(Ball.X * sideSign, player.X * sideSign);
         float z = Ball.Z is > 0 and < middle ? Ball.Z - aside : Ball.Z is > -middle and <= 0 ? Ball.Z + aside : Ball.Z;
         targetPosition = new((last - behind) * sideSign, high, z);
-        // Past the shooter at the goal or, for other events, at the player concerned.
+        // Look past the shooter at the goal or, for other events, at the player concerned.
         const float hips = 0.9f;
         targetRotation = Camera.TargetGoal != 0 ? Maths.Look(player with { Y = hips } - targetPosition)
             : Euler(8, -Degrees(MathF.Atan2(targetPosition.Z, targetPosition.X - (GoalLine + behindGoal) * sideSign)) - 90);
@@ -148,7 +148,8 @@ sealed class NetView(CameraFollow camera) : ReplayView(camera)
         Fov = Maths.Lerp(Fov, Math.Min(goalviewFov, fov), paceToScorer * delta);
     }
 
-    /// <summary>Well inside the post opposite the scorer, or elsewhere if a player or a post hides the ball from there.</summary>
+    /// <summary>Returns a position well inside the post opposite the scorer, or elsewhere if a player or a post hides the ball
+    /// from there.</summary>
     Vector3 GetPositionInNet(MatchSimulation match, float side, Vector3 ball)
     {
         const float behind = 1.7f, high = 1.7f, besidePost = 1;
@@ -174,7 +175,7 @@ sealed class NetView(CameraFollow camera) : ReplayView(camera)
         }) == true;
     }
 
-    /// <summary>Narrow for long shots, wide for a ball close to the goal.</summary>
+    /// <summary>Returns the field of view: narrow for long shots, wide for a ball close to the goal.</summary>
     float GetFov(Vector3 ball)
     {
         const float visibleHeight = 8, minFov = 20;
@@ -182,7 +183,8 @@ sealed class NetView(CameraFollow camera) : ReplayView(camera)
         return Math.Clamp(fov, minFov, goalviewFov);
     }
 
-    /// <summary>A shot over the bar leaves the image, since there is only sky.</summary>
+    /// <summary>Limits the height that the camera looks at: above the bar there is only sky, so such a shot leaves the
+    /// image.</summary>
     Vector3 LimitHeight(Vector3 ball)
     {
         const float steepest = 0.14f;

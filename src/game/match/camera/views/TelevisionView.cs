@@ -9,16 +9,16 @@ sealed class TelevisionView(CameraFollow camera) : CameraView(camera)
     internal static readonly Vector3 tvBasePosition = new(0, 19, -60);
     internal static readonly Quaternion tvBaseRotation = Euler(16.5f, 0);
 
-    /// <summary>Point that it looks at, and how fast that moves.</summary>
+    /// <summary>Point the camera looks at, and its speed in m/s.</summary>
     Vector3 aim, aimSpeed;
-    /// <summary>Height of the visible area at that point, in metres.</summary>
+    /// <summary>Height of the visible area at `aim`, in metres.</summary>
     float spread = 21;
 
     public override bool Begin(MatchSimulation match) => true;
 
     public override void Follow(MatchSimulation match, float delta)
     {
-        // Limits of the point it looks at: distance from the goal line, and z towards the near and the far touchline.
+        // Limits of `aim` in metres: distance from the goal line, and z towards the near and the far touchline.
         const float beforeEnd = 7, nearest = -24, farthest = 15;
         const float defaultSpread = 19.5f, reductionAtEnd = 2.5f, forFarBall = 28, forNearCorner = 22;
         // At this distance from the near touchline, both the corner flag and the players in front of goal are visible.

@@ -8,7 +8,7 @@ public sealed class EventStrips : MatchPart
 {
     /// <summary>In ms: how long a strip is shown, and how long before that it begins to slide back.</summary>
     const ulong stripTime = 3000, slideTime = 300;
-    /// <summary>The height at which a strip is hidden behind the scoreboard.</summary>
+    /// <summary>Height in design pixels at which a strip is hidden behind the scoreboard.</summary>
     const float hiddenY = -62, stripSpeed = 9;
 
     readonly Queue<MatchPlayerEventRecord> playerEvents = new();
@@ -17,9 +17,9 @@ public sealed class EventStrips : MatchPart
     Widget substitutionStrip = null!, eventStrip = null!, strategyEventCom = null!;
     Widget? shownStrip;
     Portrait portrait = null!;
-    /// <summary>When the current strip appeared, on the match clock. 0: there has been none.</summary>
+    /// <summary>When the current strip appeared, in ms on the match clock. 0: there has been none.</summary>
     ulong shownAtClock;
-    /// <summary>The same in match time, which runs on while play is stopped.</summary>
+    /// <summary>When the current strip appeared, in match time, which continues while play is stopped.</summary>
     ulong shownAtTime;
 
     protected override void OnCreate()
@@ -109,7 +109,7 @@ public sealed class EventStrips : MatchPart
         comes.Value = record.playerName;
         strip.Require<Text>("Num_In_2").Value = record.otherPlayerNumber;
         strip.Require<Text>("Name_In_2").Value = record.otherPlayerName;
-        // The arrows say the same, so the word gives way to a long name.
+        // If a long name needs the space, hide the word. The arrows mean the same.
         word.Visible = comes.At.X + KeyGuide.Measure(comes) + KeyGuide.Measure(word) + 8 < word.At.X + word.Size.X;
     }
 
@@ -139,7 +139,7 @@ public sealed class EventStrips : MatchPart
         strip.Require<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
     }
 
-    /// <summary>Copies the message to show it later, because the match may reuse it at once.</summary>
+    /// <summary>Queues a message about the coach's tactics. Copies it, because the match may reuse it at once.</summary>
     internal void StrategyEvent(StrategyEventMessage message, MatchPlayer? player)
     {
         if (message.kind == StrategyEventKind.StrategyEnd) return;

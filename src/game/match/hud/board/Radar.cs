@@ -27,7 +27,7 @@ public sealed class Radar : MatchPart
 
     internal Action Clicked { set => radar.Clicked = value; }
 
-    /// <summary>The width on the screen, in design pixels.</summary>
+    /// <summary>Width on the screen, in design pixels.</summary>
     internal float Width => radar.Size.X * radar.Node.Scale.X;
 
     internal override void Begin()

@@ -15,7 +15,7 @@ public sealed class RefereeNotice : MatchPart
     {
         bool kicksOff = signal.Text2 == "1";
         MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B, kicksOff);
-        // Each half begins with arrows in the direction of attack. When the opponents kick off, they appear at once, as play
+        // Each half begins with arrows in the direction of attack. If the opponents kick off, show them at once, because play
         // starts sooner.
         if (!kicksOff && signal.Text is "Game1" or "Game2" && match.GetUserSide() >= 0) hud.Grass.ShowAttackDirection();
     });

@@ -34,8 +34,8 @@ public sealed class RoutineBar : MatchPart
         });
     }
 
-    /// <summary>`steps`: the routine so far. `nextType`: the action that would complete it now: 1 pass, 2 dribble, 3 shot, 0
-    /// none.</summary>
+    /// <summary>Shows the progress of a tactic routine. `steps`: the key steps so far. `nextType`: the action that would complete
+    /// it now: 1 pass, 2 dribble, 3 shot, 0 none.</summary>
     void StrategyStateChange(int side, KeyStepInfo[] steps, int nextType)
     {
         hud.Grass.tacticLines[side].BuildLines(steps, nextType);
@@ -54,7 +54,7 @@ public sealed class RoutineBar : MatchPart
         keyGuide.AddKey(finishingKey.Node, key.Button, key.Text, 20);
     }
 
-    /// <summary>The button that completes a routine of this type.</summary>
+    /// <summary>Returns the button that completes a routine of this type, and the key of its label.</summary>
     internal static (ButtonFunction Button, string Text)? GetFinishingButton(int type) => type switch
     {
         1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
@@ -72,7 +72,8 @@ public sealed class RoutineBar : MatchPart
         (bar.Alpha, bar.Visible) = (alpha, alpha > 0);
     }
 
-    /// <summary>The players who took part, each with the sum of his energy and the icon of a skill that he used.</summary>
+    /// <summary>Returns the players who took part, each with the sum of his energy and the icon of a skill that he
+    /// used.</summary>
     IEnumerable<(PlayerData Player, int Energy, string Skill)> Participants(TacticRoutineInfo routine)
     {
         const int maxPlayers = 5;
@@ -94,7 +95,7 @@ public sealed class RoutineBar : MatchPart
         }
     }
 
-    /// <summary>Called when a routine is complete. Shows its name and the players who took part.</summary>
+    /// <summary>Shows the name of a completed routine, and the players who took part.</summary>
     void UpdateStrategy(TacticRoutineInfo routine)
     {
         TeamLook look = looks[routine.teamId];

@@ -14,7 +14,7 @@ public sealed class ScoreBoard : MatchPart
     Widget advantage = null!;
     Text clock = null!, stoppage = null!;
     readonly Text[] scores = new Text[2];
-    /// <summary>Mark the teams that have asked for a time-out.</summary>
+    /// <summary>Dots beside the teams that have asked for a time-out.</summary>
     readonly Image[] timeOutMarks = new Image[2];
 
     protected override void OnCreate()
@@ -60,7 +60,7 @@ public sealed class ScoreBoard : MatchPart
         }
     }
 
-    /// <summary>League matches start at 0-0, whatever has been left in the score.</summary>
+    /// <summary>Resets the score if a league match does not start at 0-0.</summary>
     void CheckOpeningScore()
     {
         MatchStatistics score = match.GetStatistics();
@@ -81,7 +81,7 @@ public sealed class ScoreBoard : MatchPart
         scoreboard.Alpha = alpha = MoveTowards(alpha, IsSmall && match.Options.ScoreUI > 0 ? 1 : 0, QuickFadeSpeed);
     }
 
-    /// <summary>The time as shown.</summary>
+    /// <summary>The displayed match time.</summary>
     internal string Clock => clock.Value;
 
     /// <summary>Whether the small board is shown. It is hidden while the big one is.</summary>
@@ -91,7 +91,7 @@ public sealed class ScoreBoard : MatchPart
         set => boardPages.Name = value ? "small" : "hidden";
     }
 
-    /// <summary>Updates the clock. During a penalty shoot-out its score takes the place of the time.</summary>
+    /// <summary>Updates the clock. During a penalty shoot-out, shows its score instead of the time.</summary>
     internal void PutMatchTime()
     {
         if (match.GetStatistics().ShootOut is { HasBegun: true } shootOut)
@@ -126,12 +126,12 @@ public sealed class ScoreBoard : MatchPart
         return $"{seconds / 60:00}:{seconds % 60:00}";
     }
 
-    /// <summary>The current minute of added time. Nobody knows how many there will be.</summary>
+    /// <summary>Returns the current minute of added time, such as "+2".</summary>
     internal static string FormatAddedTime(ulong time, int speed) => $"+{time * (ulong)speed / 60000 + 1}";
 
     void HideAdvantage() => FadeOut(advantage);
 
-    /// <summary>`time`: latency of the other machine in ms. If it is high, dots appear behind the clock.</summary>
+    /// <summary>Shows dots behind the clock if the latency of the other machine, in ms, is high.</summary>
     public void ShowPing(int time)
     {
         Widget ping = scoreboard.Node.Require<Widget>("Ping");

@@ -20,7 +20,7 @@ sealed class CaptionText(Widget widget, KeyGuide keyGuide)
 
     public Widget Widget => widget;
 
-    /// <summary>Shows the speaker's picture, and on top of it one of four symbols for what he means.</summary>
+    /// <summary>Shows the speaker's image and, on top of it, the symbol with the number `perk`.</summary>
     public void ShowSpeaker(string name, int perk)
     {
         hasSpeaker = false;
@@ -33,7 +33,7 @@ sealed class CaptionText(Widget widget, KeyGuide keyGuide)
         }
     }
 
-    /// <summary>Empty texts take no space. `key` is the key that continues.</summary>
+    /// <summary>Sets the content of the caption. Empty texts take no space. `key`: the key that continues.</summary>
     public void Fill(string head, string big, string line, Color colour, float size, TeamLook? crest,
         IReadOnlyList<(PlayerData Player, int Energy, string Skill)> players, string key)
     {

@@ -16,7 +16,7 @@ public sealed class Captions : MatchPart
         public float Age;
     }
 
-    /// <summary>The space of a caption in the lower left corner.</summary>
+    /// <summary>Area that a caption takes in the lower left corner, in design pixels.</summary>
     const float leftMargin = 64, textWidth = 480, textHeight = 200;
 
     /// <summary>`container` holds all captions. `shade` darkens the corner behind them, `plate` the background of the text
@@ -27,7 +27,7 @@ public sealed class Captions : MatchPart
     readonly List<Entry> waiting = [];
     Entry? current;
     bool isOnRight, isLifted;
-    /// <summary>A single small line gets no shade, which might cover players.</summary>
+    /// <summary>Whether the caption is a single small line. It gets no shade, which might cover players.</summary>
     bool isSingleLine;
 
     protected override void OnCreate()
@@ -42,7 +42,7 @@ public sealed class Captions : MatchPart
 
     internal override void Listen() => On(MatchSignalKind.SituationBegins, _ => Clear());
 
-    /// <summary>A tutorial page hides the captions. Those still to be read wait until it is closed.</summary>
+    /// <summary>Shows the captions. While a tutorial page is open, they are hidden and wait.</summary>
     internal override void UpdateWidgets(bool live)
     {
         container.Visible = !hud.TutorialPages.IsOpen;
@@ -54,8 +54,8 @@ public sealed class Captions : MatchPart
     public CaptionRank? ShownRank => current?.Rank;
     public bool Shows(Widget widget) => current?.Widget == widget;
 
-    /// <summary>Shows a small headline with a bar in the team's colour, a large text, and a small line below. Empty ones take
-    /// no space. `key` is the key that continues.</summary>
+    /// <summary>Queues a caption: a small headline with a bar in the team's colour, a large text, and a small line below. Empty
+    /// texts take no space. `key`: the key that continues.</summary>
     public void ShowText(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
         TeamLook? crest = null, IReadOnlyList<(PlayerData Player, int Energy, string Skill)>? players = null, string speaker = "",
         int perk = 0, string key = "") =>
@@ -73,7 +73,7 @@ public sealed class Captions : MatchPart
         PlaceBesidePlay();
     }
 
-    /// <summary>The text must not cover the user's player.</summary>
+    /// <summary>Places the captions where they don't cover the user's player or the ball.</summary>
     void PlaceBesidePlay() => Place(!hud.Replay.HasBegun && LowerLeftIsBusy());
 
     /// <summary>Whether the user's player or the ball is where captions appear.</summary>
@@ -90,7 +90,8 @@ public sealed class Captions : MatchPart
         }
     }
 
-    /// <summary>`fill` writes the text when its turn has come. A caption without a time limit stays until `Hide`.</summary>
+    /// <summary>Queues a caption. `fill` writes its text when its turn has come. `seconds`: `float.MaxValue` shows it until
+    /// `Hide`.</summary>
     public void Show(CaptionRank rank, Widget widget, float seconds, Action? fill = null)
     {
         waiting.RemoveAll(entry => entry.Widget == widget && entry.Rank == rank);
@@ -99,7 +100,7 @@ public sealed class Captions : MatchPart
         if (current == null) Next();
     }
 
-    /// <summary>Ends the captions of this rank. Others on the same widget still have to be read.</summary>
+    /// <summary>Removes the captions of this rank. Others on the same widget stay.</summary>
     public void Hide(CaptionRank rank)
     {
         waiting.RemoveAll(entry => entry.Rank == rank);

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>News of the match, as captions: goals, penalties, the score at the end of a period, and who is being waited
-/// for.</summary>
+/// <summary>News of the match, as captions: goals, penalties, the score at the end of a period, and a countdown while the
+/// opponent is not ready.</summary>
 public sealed class MatchNews : MatchPart
 {
     /// <summary>Seconds that the big scoreboard is shown.</summary>
@@ -59,7 +59,7 @@ public sealed class MatchNews : MatchPart
         ShowBigBoard(head, BoardSeconds + 1.5f);
     }
 
-    /// <summary>The title of the final score: full time, or the result of the penalty shoot-out.</summary>
+    /// <summary>Returns the title of the final score: full time, or the result of the penalty shoot-out.</summary>
     internal static string GetResultTitle(MatchStatistics score) => score.ShootOut.HasBegun
         ? string.Format(LTLocalization.GetText("AfterPenalties"), score.ShootOut.GetScored(0), score.ShootOut.GetScored(1))
         : LTLocalization.GetText("FullTime");
@@ -72,8 +72,8 @@ public sealed class MatchNews : MatchPart
         After(seconds, hud.Board.ShowSmallBoard);
     }
 
-    /// <summary>The big board opens the match. This renders its glyphs and draws it once in advance, so that nobody has to wait
-    /// for it.</summary>
+    /// <summary>Renders the big scoreboard once while the match loads. It opens the match, and its first frame would otherwise
+    /// take too long.</summary>
     internal void PreloadBigBoard()
     {
         hud.Captions.Show(CaptionRank.Goal, scoreboardBig, BoardSeconds, () => FillBigBoard(""));

@@ -39,7 +39,8 @@ sealed class Portrait
         hair.Color = new(PlayerKit.GetHairColour(player), 1);
     }
 
-    /// <summary>Players without a head of their own get the default one, as on the pitch.</summary>
+    /// <summary>Loads the images of a head and its hair. Players without a head of their own get the default one, as on the
+    /// pitch.</summary>
     void LoadPortraitURL(string head)
     {
         if (!Assets.Has<Texture>(head.Replace("ui://", "ui/"))) head = "ui://PlayerPortrait/default";

@@ -30,8 +30,8 @@ public sealed class BallRoute : Component
     bool show, hideRequested;
     float shownFor, hideDelay;
 
-    /// <summary>Followed by `MakeCurve` later. The order matters: marks on the grass are drawn first, what flies above them
-    /// last.</summary>
+    /// <summary>Creates the marks on the grass. `MakeCurve` adds the curve above them later, because what is created first is
+    /// drawn first.</summary>
     internal static BallRoute Make(MatchScene scene, HudStyle style)
     {
         Node node = Assets.Make("ui://Match/BallRoute", App.Scene)!;
@@ -59,8 +59,8 @@ public sealed class BallRoute : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>If `kind` is `None`, `to` is the opponent being pressed. `spot` is the target of a cross, to which the nearest
-    /// player runs.</summary>
+    /// <summary>Shows the route of a pass. If `kind` is `None`, shows that the player `to` is being pressed. `spot`: target of a
+    /// cross, to which the nearest player runs.</summary>
     public void Show(MatchPlayer from, MatchPlayer? to, PlayerActionType kind, Vector3 spot = default)
     {
         if (to == null) return;
@@ -75,8 +75,7 @@ public sealed class BallRoute : Component
         (fromPoint, toPoint, mode, show, hideRequested) = (from, to, RouteMode.Position, true, false);
     }
 
-    /// <summary>Lines of pressing disappear at once. Lines of passes stay for a moment, so that the ball can be
-    /// followed.</summary>
+    /// <summary>Hides the route. The line of a pass stays for a moment, so that the ball can be followed.</summary>
     public void Hide()
     {
         if (mode != RouteMode.Player || !show || hideRequested) return;
@@ -95,7 +94,7 @@ public sealed class BallRoute : Component
         fromPlayer = toPlayer = null;
     }
 
-    /// <summary>Draws the route in every tick of live play. What is visible depends on the current state alone, also after a
+    /// <summary>Draws the route, in every tick of live play. What is visible only depends on the current state, also after a
     /// replay.</summary>
     public void Put2D()
     {
@@ -146,7 +145,7 @@ public sealed class BallRoute : Component
         if (curve != null) curve.Visible = false;
     }
 
-    /// <summary>White stands for the club's colour.</summary>
+    /// <summary>Sets the colour of the line and its destination. White stands for the club's colour.</summary>
     public void ChangeColor(Color color)
     {
         bool plain = color == Color.One;
@@ -190,7 +189,8 @@ public sealed class BallRoute : Component
         DrawDestination(to with { Y = 0 }, radius);
     }
 
-    /// <summary>The path of a high ball: a curve with its control point at two fifths of the distance.</summary>
+    /// <summary>Fills `points` with the path of a high ball: a curve with its control point at two fifths of the
+    /// distance.</summary>
     internal static void Curve(Vector3 from, Vector3 to, Vector3[] points)
     {
         Vector3 control = from + (to - from) * 0.4f + new Vector3(0, controlHeight, 0);

@@ -14,7 +14,7 @@ public sealed class GrassMarks : MatchPart
     BallRoute? ballRoute;
     internal PlayerHubMgr? playerHubMgr;
     internal SkillAreaTips? SkillAreas { get; private set; }
-    /// <summary>Hides the area of a skill when the skill ends. Match time does not run while play is stopped.</summary>
+    /// <summary>Timer that hides the area of a skill when the skill ends, in match time.</summary>
     readonly PooledTimedEntry areaEnd = new();
 
     internal override void Listen()
@@ -57,8 +57,7 @@ public sealed class GrassMarks : MatchPart
         foreach (TacticLineView lines in tacticLines) lines.Clear();
     }
 
-    /// <summary>Graphics on the grass are drawn in the order in which they are created. Those above the grass come
-    /// last.</summary>
+    /// <summary>Creates the graphics. What is created first is drawn first, so graphics above the grass come last.</summary>
     internal override void Begin()
     {
         MatchScene scene = launch.Scene!;
@@ -104,7 +103,7 @@ public sealed class GrassMarks : MatchPart
         }
         ulong duration = (ulong)signal.B;
         playerHubMgr.SkillMarks.AddSkillUITips(signal.Text, (int)signal.C, duration);
-        // For skills that win the ball, shows how far he reaches.
+        // Radius in metres that is lit up for skills that win the ball.
         const int reach = 3;
         if (match.GetLocalTeam().HasBallToPlay) return;
         SkillAreas!.ShowFollowArea(reach, match.GetUserPlayer(), true);
@@ -133,7 +132,7 @@ public sealed class GrassMarks : MatchPart
 
     internal void ShowAttackDirection()
     {
-        // There is no room for both on the grass.
+        // The crests and the arrows would overlap.
         teamLogo.ShowTeamLogo(false);
         teamLogo.ShowAttackDirection(match.GetUserSide(), style.Colour);
     }

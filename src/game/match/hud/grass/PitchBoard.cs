@@ -61,8 +61,8 @@ public sealed class PitchBoard : Component
 
     float scoreYaw;
 
-    /// <summary>Puts the scores below the crests as the camera sees them. They turn only at cuts, because between cuts the camera
-    /// never turns far.</summary>
+    /// <summary>Places the scores below the crests, as seen by the camera. They only turn at cuts, since the camera never turns
+    /// far in between.</summary>
     void TurnScores()
     {
         const float distance = 12.5f, minTurn = 0.4f;
@@ -87,7 +87,7 @@ public sealed class PitchBoard : Component
         if (isShown && match.IsClockRunning()) isShown = false;
         float before = alpha;
         alpha = Math.Clamp(alpha + (isShown ? App.Delta / fadeInSeconds : -App.Delta / fadeOutSeconds), 0, 1);
-        // If they are hidden before the fade-in has begun, the widgets still have to be switched off.
+        // If the crests are hidden before their fade-in has begun, the widgets still have to be switched off.
         if (alpha == before && (alpha > 0 || !crests[0].Visible && !crests[1].Visible)) return;
         foreach (Widget crest in crests) crest.Alpha = alpha;
         foreach (Widget score in scores) score.Alpha = alpha;

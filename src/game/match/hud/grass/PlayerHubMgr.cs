@@ -6,9 +6,9 @@ namespace Game;
 /// in, and the power of a kick. At the user's corners and free kicks, the aim replaces them.</summary>
 public sealed class PlayerHubMgr : Component
 {
-    /// <summary>A full power bar, in ms. From the fraction `overchargeStart` on the kick is too strong.</summary>
+    /// <summary>Time in ms in which a kick is fully charged, and fraction of that from which on it is too strong.</summary>
     const float fullCharge = 800, overchargeStart = 0.85f;
-    /// <summary>While the opponents have the ball, the ring has gaps.</summary>
+    /// <summary>Number of pieces and size of the gaps of the ring while the opponents have the ball.</summary>
     const int defencePieces = 4;
     const float defenceGap = 0.3f;
     const float pulseSeconds = 0.35f, pulseSize = 0.22f;
@@ -34,7 +34,7 @@ public sealed class PlayerHubMgr : Component
     float pulseTime, targetRingScale;
     float? targetAngle;
 
-    /// <summary>Power of the kick being charged, in ms.</summary>
+    /// <summary>How long the current kick has been charged, in ms.</summary>
     public int ChargeValue { get; private set; }
     /// <summary>Whether the ring is shown. If not, only the aim of set pieces is.</summary>
     public bool IsRingShown { get; set; } = true;
@@ -152,7 +152,7 @@ public sealed class PlayerHubMgr : Component
         UpdatePower(controlled);
     }
 
-    /// <summary>Switches to another player. The previous one's skill effects are not taken along.</summary>
+    /// <summary>Moves the graphics to another player, and removes the skill effects of the previous one.</summary>
     public void ChangePlayer(MatchPlayer next)
     {
         if (player == next) return;
@@ -197,7 +197,7 @@ public sealed class PlayerHubMgr : Component
         arrows.GetTransform().Angles = new(0, GetYaw(direction), 0);
     }
 
-    /// <summary>The ring is white and fills with the club's colour while the skill recharges.</summary>
+    /// <summary>Updates the ring: white, and filled with the club's colour while the skill recharges.</summary>
     void UpdateCoolDown(MatchPlayer player)
     {
         float heading = GetYaw(player.GetFacing());
@@ -216,7 +216,7 @@ public sealed class PlayerHubMgr : Component
         UpdatePulse(isReady, isUsable);
     }
 
-    /// <summary>The ring pulses once when the skill is ready, and whenever the skill becomes useful.</summary>
+    /// <summary>Lets the ring pulse once when the skill is ready, and whenever the skill becomes useful.</summary>
     void UpdatePulse(bool isReady, bool isUsable)
     {
         if (isUsable && !wasUsable && pulseTime >= pulseSeconds) (wasReady, pulseTime) = (false, 0);
@@ -226,7 +226,7 @@ public sealed class PlayerHubMgr : Component
         readyRing.Radius = disc.Radius * (1 + pulseSize * MathF.Sin(pulseTime / pulseSeconds * MathF.PI));
     }
 
-    /// <summary>The power bar grows from behind the player, on both sides, to his front.</summary>
+    /// <summary>Updates the power bar, which grows from behind the player, on both sides, to his front.</summary>
     void UpdatePower(MatchPlayer player)
     {
         if (ChargeValue == 0)
@@ -245,7 +245,7 @@ public sealed class PlayerHubMgr : Component
 
     internal static Color GetPowerColour(float power, Color usual) => power > overchargeStart ? HudStyle.Red : usual;
 
-    /// <summary>Degrees around the vertical axis.</summary>
+    /// <summary>Returns a direction in degrees around the vertical axis.</summary>
     internal static float GetYaw(FixVector3 direction)
     {
         Vector3 vector = direction.ToSceneVector();

@@ -6,9 +6,9 @@ namespace Game;
 /// and the flight of a high corner.</summary>
 sealed class SetPieceAim
 {
-    /// <summary>Degrees by which the arrow rises with the power.</summary>
+    /// <summary>Degrees by which the arrow points up at full power.</summary>
     const float maxTilt = 13;
-    /// <summary>Free kicks from further away are not shots, so the distance to the goal isn't shown.</summary>
+    /// <summary>Maximum distance in metres from which a free kick can be a shot. Up to there, the distance is shown.</summary>
     const float maxShotDistance = 40;
 
     readonly MatchSimulation match;
@@ -31,8 +31,8 @@ sealed class SetPieceAim
         distance = node.Require<Text>("distance");
     }
 
-    /// <summary>`stick`: the direction in which the user aims, or 0 for straight ahead. `chargeMs`: how long the key for the kick
-    /// has been held.</summary>
+    /// <summary>Updates the aim. `stick`: the direction in which the user aims, or 0 for straight ahead. `chargeMs`: how long the
+    /// key for the kick has been held.</summary>
     public void Update(MatchPlayer taker, FixVector3 stick, int chargeMs, Vector3 hubPosition)
     {
         int defendedSide = taker.GetTeam().GetDefendedSide();
@@ -92,8 +92,8 @@ sealed class SetPieceAim
         distance.Node.Position = ahead * GetTextOffset() + right * 0.95f;
         distance.Node.Angles = new(90, yaw * 180 / MathF.PI, 0);
 
-        // Metres beyond the ball, if the arrow leaves room there. It does not when seen from the side, or from behind while he
-        // aims to the right. The text is then on the near side, but still above the key hints.
+        // Returns the distance of the text from the ball in metres: beyond the ball if the arrow leaves room there, otherwise on
+        // the near side, but still above the key hints.
         float GetTextOffset()
         {
             const float maxAimToTheRight = 0.2f;

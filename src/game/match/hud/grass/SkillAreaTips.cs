@@ -8,7 +8,7 @@ public sealed class SkillAreaTips : Component
 {
     /// <summary>Size of a zone's image in metres, and seconds until an area appears.</summary>
     const float markerSize = 9.6f, delay = 1;
-    /// <summary>For `ShowStaticArea`: shots from here have a chance.</summary>
+    /// <summary>Zone for `ShowStaticArea` from which shots have a chance.</summary>
     internal static readonly int[] ShootingRange = [30, -20, 52, 20];
 
     public static SkillAreaTips? Instance { get; private set; }
@@ -40,7 +40,7 @@ public sealed class SkillAreaTips : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>Sets the player whose area is shown. An earlier one stays, unless `replace` is set.</summary>
+    /// <summary>Sets the player whose area is shown. Returns false if there already is one, unless `replace` is set.</summary>
     bool TrySetPlayer(MatchPlayer? next, bool replace)
     {
         if (next == null || player != null && (!replace || next == player)) return false;
@@ -48,7 +48,7 @@ public sealed class SkillAreaTips : Component
         return true;
     }
 
-    /// <summary>`zone`: two corners as x1, z1, x2, z2 in metres, with x towards the attacked goal.</summary>
+    /// <summary>Lights up a zone. `zone`: two corners as x1, z1, x2, z2 in metres, with x towards the attacked goal.</summary>
     public void ShowStaticArea(int[] zone, MatchPlayer? player, bool replace)
     {
         followed = null;

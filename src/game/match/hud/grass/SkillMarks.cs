@@ -13,7 +13,7 @@ sealed class SkillMarks(MatchSimulation match, MatchScene scene)
 
     static string SkillUI(string name) => name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
 
-    /// <summary>`scale` is in tenths, `duration` in ms of match time. Effects that don't exist are ignored.</summary>
+    /// <summary>Adds the effect of a skill, if it exists. `scale`: in tenths; `duration`: in ms of match time.</summary>
     public void AddSkillUITips(string name, int scale, ulong duration)
     {
         string effect = SkillUI(name);

@@ -39,7 +39,7 @@ public sealed class TacticLineView : Component
     readonly List<TacticLineSegment> segments = [];
     /// <summary>The players involved, oldest first. The last one has the ball, or has completed the routine.</summary>
     readonly List<MatchPlayer> players = [];
-    /// <summary>The kind of action that would complete the routine now; 0: none.</summary>
+    /// <summary>Action that would complete the routine now: 1 pass, 2 dribble, 3 shot, 0 none.</summary>
     int finishingType;
     float successTime = -1;
     /// <summary>The next routine, which appears when the completed one has faded.</summary>
@@ -132,7 +132,7 @@ public sealed class TacticLineView : Component
         (segment.Line.Points, segment.Line.Alpha, segment.Line.Visible) = (points, segment.Alpha, true);
         (segment.Glow.Points, segment.Glow.Alpha, segment.Glow.Color, segment.Glow.Visible) =
             (points, glowAlpha * segment.Alpha, style.Colour, true);
-        // The light runs from the first player to the last. Its trail is a part of each line's length.
+        // The light runs from the first player to the last. The length of its trail is a fraction of each line.
         const float trail = 0.4f;
         float light = successTime / runSeconds * Math.Max(1, players.Count - 1) - index;
         if (successTime < 0 || light is <= 0 or >= 1 + trail) return;

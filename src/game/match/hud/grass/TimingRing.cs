@@ -62,7 +62,7 @@ sealed class TimingRing
 
     public void Hide() => root.Hide();
 
-    /// <summary>Sets an arc that grows with a value from 0 to 500 around a fixed centre.</summary>
+    /// <summary>Sets an arc around a fixed centre that grows with `value`, from 0 to 500.</summary>
     static void SetProgressRingArcAndRotation(int value, Ring ring)
     {
         const int middle = 120, turned = 150;
@@ -73,11 +73,11 @@ sealed class TimingRing
     /// <summary>Shows the ring when a ball comes to the player in front of the goal.</summary>
     void WatchBall(MatchPlayer player)
     {
-        // In metres, metres per second, seconds, ms and cm.
+        // Distances in metres, `minSpeed` in m/s, `soonest` and `latest` in seconds, `goodTime` in ms, radii in cm.
         const float minDistance = 4, maxDistance = 22, maxBeforeGoal = 22, maxAside = 20, minSpeed = 6, overHead = 1.8f;
         const float soonest = 0.25f, latest = 1.1f;
         const int goodTime = 250, maxRadius = 220, minRadius = 78;
-        // The ball must come to him, not past him: the cosine of the angle by which it may miss.
+        // Cosine of the angle by which the ball may miss the player: it must come to him, not past him.
         const float towardsHim = 0.96f;
         Vector3 ball = scene.Ball.WorldPosition, velocity = (ball - ballBefore) / App.Delta;
         ballBefore = ball;

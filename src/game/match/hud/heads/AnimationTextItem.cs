@@ -39,7 +39,7 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
         foreach (Node particle in particles.Node.Children) particle.Play("in");
     }
 
-    /// <summary>Puts the icon in front of the name, which is centred.</summary>
+    /// <summary>Places the icon to the left of the centred name.</summary>
     public void ShowIcon(string iconAddress)
     {
         const float gap = 6;
@@ -51,10 +51,10 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
     readonly Widget time = node.Require<Widget>("time");
     readonly Image bar = node.Require<Image>("time/bar");
 
-    /// <summary>The colour of the skill's rarity.</summary>
+    /// <summary>Colour of the bar, which stands for the skill's rarity.</summary>
     public Color Colour { set => bar.Color = value; }
 
-    /// <summary>The fraction of the time that is left. 0 hides the bar.</summary>
+    /// <summary>Shows the fraction of the time that is left. 0 hides the bar.</summary>
     public void ShowTime(float left)
     {
         time.Visible = left > 0;
@@ -62,7 +62,7 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
     }
 }
 
-/// <summary>A value that a player gains or loses. Those of the own team stand out.</summary>
+/// <summary>A value that a player gains or loses. Values of the user's team stand out.</summary>
 public sealed class ValueTip(Node node) : AnimatedTip(node)
 {
     readonly Text selfText = node.Require<Text>("Self"), enemyText = node.Require<Text>("Enemy");

@@ -15,7 +15,7 @@ public sealed class FloatingTipsManager
     ];
     internal static readonly Color gainColor = new(0.62f, 0.93f, 0.66f, 1);
     static readonly Color lossColor = new(1, 0.57f, 0.47f, 1);
-    /// <summary>Texts of opponents are less prominent than those of the own team.</summary>
+    /// <summary>Texts of opponents are less prominent than those of the user's team.</summary>
     internal static readonly Color ownTextColor = Color.One, otherTextColor = new(0.87f, 0.9f, 0.93f, 0.92f);
 
     readonly Dictionary<TipKind, ObjectPool<AnimationTextItem>> pools = [];
@@ -23,7 +23,7 @@ public sealed class FloatingTipsManager
     PooledList<HeadBarTextItem> texts = null!;
     Node? holder;
 
-    /// <summary>The total number, including those in use.</summary>
+    /// <summary>Number of all items, including those in use.</summary>
     public int Count => all.Count;
 
     bool poolsReady => holder.Alive() != null;
@@ -51,7 +51,7 @@ public sealed class FloatingTipsManager
         tip.itemTransform.Move(holder);
     }
 
-    /// <summary>Destroys all of them, including those in use, so that nothing is left for the next match.</summary>
+    /// <summary>Destroys all items, including those in use, so that nothing is left for the next match.</summary>
     public void ClearPools()
     {
         foreach (AnimationTextItem tip in all) tip.itemTransform.Destroy();
@@ -124,7 +124,7 @@ public sealed class FloatingTipsManager
         tip.Play();
     }
 
-    /// <summary>Releases the text and its record.</summary>
+    /// <summary>Returns the text and its record to their pools.</summary>
     public void ReturnTextTip(HeadBarTextItem item)
     {
         if (item.tip != null) ReturnTip(item.tip, item.tipKind);

@@ -9,7 +9,7 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
     /// and the minimum time that a number is shown before the next one replaces it.</summary>
     const ulong skillStays = 1500, textStays = 1000, maxTextWait = 3000, minNumberTime = 200;
 
-    /// <summary>By priority: praise, what he does, and changes of his stamina.</summary>
+    /// <summary>Waiting texts by priority: praise, the player's actions, and changes of his stamina.</summary>
     readonly List<HeadBarTextItem>[] queues = [[], [], []];
     HeadBarTextItem? shown;
 
@@ -18,14 +18,14 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
 
     List<HeadBarTextItem>? NextQueue => Array.Find(queues, queue => queue.Count > 0);
 
-    /// <summary>A change of his stamina.</summary>
+    /// <summary>Adds a change of the player's stamina.</summary>
     public void AddFloatingText(int value, HeadBarTextType type) => Add(type, "", value);
-    /// <summary>`skillName`: the name of the skill's icon.</summary>
+    /// <summary>Adds the name of a skill. `skillName`: the name of its icon.</summary>
     public void AddSkillText(string text, string skillName) => Add(HeadBarTextType.SkillText, text, skillName: skillName);
     public void AddTechText(string text) => Add(HeadBarTextType.TechText, text);
     public void AddMiniText(string text) => Add(HeadBarTextType.MiniText, text);
     public void AddPerfectText(string text) => Add(HeadBarTextType.Perfect, text);
-    /// <summary>A tactic routine that he has completed, and its power.</summary>
+    /// <summary>Adds a tactic routine that the player has completed, and its power.</summary>
     public void AddStrategyText(string text, int power) => Add(HeadBarTextType.StrategyText, text, power);
 
     void Add(HeadBarTextType type, string text, int value = 0, string skillName = "")
@@ -54,7 +54,7 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
     }
 
     /// <summary>Ends a text that has been shown for long enough, and starts the next one. `isCovered`: something more important
-    /// is in their place.</summary>
+    /// is shown in the same place.</summary>
     public void FlushTexts(Node parent, bool isCovered)
     {
         ulong now = match.GetMatchTimeMs();

@@ -9,12 +9,12 @@ public sealed class HeadBars : MatchPart
     readonly List<PlayerHeadBar> headBars = [];
     Widget canvas = null!;
     Node otherHeads = null!, ownHead = null!;
-    /// <summary>Positions that are already taken: `textPositions` by more important texts, `namePositions` also by
+    /// <summary>Screen positions that are already taken: `textPositions` by more important texts, `namePositions` also by
     /// names.</summary>
     readonly List<Vector2> textPositions = [], namePositions = [];
     ulong nextPlayerSeenAt;
     int hintsLeft, chargeBefore;
-    /// <summary>`App.Now` until which a shot is praised.</summary>
+    /// <summary>Time (`App.Now`) until which a shot is praised.</summary>
     double perfectUntil;
 
     internal override void Listen()
@@ -76,7 +76,7 @@ public sealed class HeadBars : MatchPart
         }
     }
 
-    /// <summary>The icon of his own skill, or else the one that came with the text.</summary>
+    /// <summary>Returns the icon of the player's own skill, or else the one that came with the text.</summary>
     string GetIcon(MatchPlayer player, in MatchSignal signal) =>
         player.GetKeySkill() is { } skill && skill.displayName == signal.Text
         && match.Tables.GetPlayerSkillListByID(skill.skillId) is { } row ? row.ShowUI : signal.Text2;
@@ -93,7 +93,7 @@ public sealed class HeadBars : MatchPart
     /// praised.</summary>
     void WatchCharge()
     {
-        // In ms. The shot may follow a little later.
+        // Charging times in ms that are praised, and maximum seconds between releasing the key and the shot.
         const int weakest = 560, strongest = 680;
         const double maxDelay = 0.6;
         int charge = hud.Grass.playerHubMgr?.ChargeValue ?? 0;
@@ -167,7 +167,7 @@ public sealed class HeadBars : MatchPart
         }
     }
 
-    /// <summary>The key that switches to the next player. It disappears once the user has seen it often enough; the player's
+    /// <summary>Returns the key that switches to the next player, or "" once the user has seen it often enough. The player's
     /// marker remains.</summary>
     string GetSwitchKey(MatchPlayer? next)
     {

@@ -9,12 +9,12 @@ enum HeadBarStyle { None = -1, Self, NoBarAndName, OnlyBar, BarAndName }
 /// <summary>The display above a player's head: his marker, a single line of text, and his stamina bar below it.</summary>
 public sealed class PlayerHeadBar
 {
-    /// <summary>Metres above the neck.</summary>
+    /// <summary>Height of the display above the neck, in metres.</summary>
     const float aboveNeck = 0.46f;
-    /// <summary>With these heights, name, marker and stamina bar are close together above his head. Scripts can raise each of
-    /// them, in metres.</summary>
+    /// <summary>Default heights of name, marker and stamina bar in metres, at which they are close together above the head.
+    /// Scripts can raise each of them.</summary>
     internal const float NameHeight = 2.9f, OtherNameHeight = 2.4f, TagHeight = 2.18f, BarHeight = 2.55f, OtherBarHeight = 2.05f;
-    /// <summary>In ms of match time.</summary>
+    /// <summary>How long each reason for a display lasts, in ms of match time.</summary>
     const ulong weaknessStays = 2500, helpStays = 2500, nameStays = 2000, holderStays = 1500, changeStays = 1500;
     const float tiredThreshold = 0.75f, exhaustedThreshold = 0.3f;
     /// <summary>How quickly the pale part of the bar follows a loss, as a fraction of the bar per second.</summary>
@@ -22,7 +22,7 @@ public sealed class PlayerHeadBar
     const float fadeInSpeed = 10, fadeOutSpeed = 3.3f;
     /// <summary>Distances in pixels between the marker and the edges of the screen, for a player who is out of view.</summary>
     const float edge = 64, above = 120, below = 170, buttons = 370;
-    /// <summary>The corner of the screen where his text would be behind the scoreboard.</summary>
+    /// <summary>Size in pixels of the corner in which his text would be behind the scoreboard.</summary>
     const float scoreRight = 410, scoreBottom = 115;
     static readonly Color plainKey = new(0.957f, 0.965f, 0.976f, 1);
 
@@ -60,7 +60,7 @@ public sealed class PlayerHeadBar
 
     public MatchPlayer Player => player;
     internal HeadBarTexts Texts { get; }
-    /// <summary>A key and what it does, for the controlled player.</summary>
+    /// <summary>Key hint above the controlled player. `null`: none.</summary>
     public GuideTip? Tip { get; set; }
     /// <summary>Whether touch controls cover the lower part of the screen.</summary>
     public bool HasTouchControls { get; set; }
@@ -147,7 +147,7 @@ public sealed class PlayerHeadBar
         FadeIfCrowded(taken);
         // The marker of the next player is small enough to stay.
         widgets.Root.Alpha = switchKey != null ? alpha : alpha * crowdingAlpha;
-        // While it fades out, its content stays as it was.
+        // While the display fades out, its content stays as it was.
         if (!isWanted) return;
         UpdateText(ApplyHeadBarStyle(style, hasStaminaBar, stamina), isControlled, switchKey, hasName);
     }
@@ -167,7 +167,8 @@ public sealed class PlayerHeadBar
         return top;
     }
 
-    /// <summary>An opponent's skill has just weakened him: for a moment, its name and the opponent's replace his own.</summary>
+    /// <summary>Whether an opponent's skill has just weakened the player. For a moment, the names of the skill and of the
+    /// opponent then replace his own.</summary>
     bool IsWeakened()
     {
         // Effects with a duration are left out: they hit several players at once, and nobody could read that.
@@ -197,7 +198,8 @@ public sealed class PlayerHeadBar
         crowdingAlpha = Math.Clamp(crowdingAlpha + (crowded ? -fadeInSpeed : fadeOutSpeed) * App.Delta, 0, 1);
     }
 
-    /// <summary>Moves the display above his head, or to the edge of the screen if he is out of view.</summary>
+    /// <summary>Moves the display above his head, or to the edge of the screen if he is out of view. Returns whether it is
+    /// visible.</summary>
     bool Place2D(bool isControlled)
     {
         if (Camera.Main is not { } camera) return false;
@@ -227,7 +229,7 @@ public sealed class PlayerHeadBar
 
     float Lift(Vector3 position, float defaultHeight) => (position.Y - defaultHeight) * pixelsPerMetre;
 
-    /// <summary>The marker of the controlled player, or of the next one.</summary>
+    /// <summary>Updates the marker of the controlled player, or of the next one. Returns the position above it.</summary>
     float ApplyTag(HeadBarStyle style)
     {
         const float half = 5.5f;
@@ -252,7 +254,7 @@ public sealed class PlayerHeadBar
         return top - height - 2;
     }
 
-    /// <summary>Shows the first of these: a tip, what he does, a number, his name.</summary>
+    /// <summary>Shows one text, the first that applies: a key hint, the player's action, a number, his name.</summary>
     void UpdateText(float top, bool isControlled, string? next, bool hasName)
     {
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)

@@ -17,7 +17,7 @@ public readonly record struct GuideTip(string Key, string Label, FloatColor? Col
         _ => null,
     };
 
-    /// <summary>A skill has the colour of the action that it is used for.</summary>
+    /// <summary>Returns the colour of the action that the skill is used for.</summary>
     internal static FloatColor? ColourOf(SkillButtonTrigger skill) => skill.actionType switch
     {
         PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass => GameplayTuning.kGuidePassColor,

@@ -75,7 +75,7 @@ public sealed class KeyGuide(Widget row)
         key.Require<Widget>().At = new(-Width, 0);
     }
 
-    /// <summary>Adds a single key with its label in this font size. Returns the width.</summary>
+    /// <summary>Adds a single key with its label in this font size. Returns the width of both.</summary>
     public float AddKey(Node parent, ButtonFunction button, string text, float size = 16)
     {
         Widget made = MakeKey(parent, TipFor(button), text, out float width);
@@ -86,7 +86,8 @@ public sealed class KeyGuide(Widget row)
         return width + Measure(label) - before;
     }
 
-    /// <summary>Adds a key that belongs to no button of the match. On a touchscreen, users touch the label instead.</summary>
+    /// <summary>Adds a key that belongs to no button of the match. Returns the width. On a touchscreen, only the label is
+    /// shown.</summary>
     public float AddKey(Node parent, string key, string text)
     {
         MakeKey(parent, UsesTouch ? "" : key, text, out float width).At = default;
@@ -113,7 +114,7 @@ public sealed class KeyGuide(Widget row)
         }
     }
 
-    /// <summary>The label on the key, or on the part of the gamepad.</summary>
+    /// <summary>Returns the label of the key or gamepad button.</summary>
     public string KeyFor(ButtonFunction button) => button switch
     {
         MatchKeys.Sideways => Input.UsesPad ? "L" : JoinLabels("Left", "Right"),
@@ -125,10 +126,10 @@ public sealed class KeyGuide(Widget row)
     static string JoinLabels(params string[] names) =>
         string.Join(' ', names.Select(static name => KeyChoice.Label("key:", name)));
 
-    /// <summary>The key that lets the computer play, and takes over again.</summary>
+    /// <summary>Label of the key that lets the computer play, and takes over again.</summary>
     public static string AutoKey => KeyChoice.Label(Input.UsesPad ? "pad:" : "key:", "AutoPlay");
 
-    /// <summary>The label of `KeyFor`, to be shown beside a text that asks for the key. Empty on a touchscreen, where the text
+    /// <summary>Returns the label of the key, to be shown beside a text that asks for it. Empty on a touchscreen, where the text
     /// alone is clear.</summary>
     public string TipFor(ButtonFunction button) => !UsesTouch ? KeyFor(button)
         // There is no touch button for this: the user pushes the sprint stick to the right.
@@ -147,7 +148,7 @@ public sealed class KeyGuide(Widget row)
         return made;
     }
 
-    /// <summary>The width of the text on a single line, whatever its current size.</summary>
+    /// <summary>Returns the width of the text on a single line, whatever its current size.</summary>
     internal static float Measure(Text text)
     {
         Vector2 originalSize = text.Size;

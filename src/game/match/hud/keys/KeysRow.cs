@@ -39,7 +39,8 @@ public sealed class KeysRow : MatchPart
         (autoPlayNote.Alpha, autoPlayNote.Visible) = (autoPlayNoteAlpha, autoPlayNoteAlpha > 0);
     }
 
-    /// <summary>Whether nothing more important is shown. In lessons the user takes restarts, but no kick-offs.</summary>
+    /// <summary>Whether there is room for the hints. During lessons they are only shown for restarts other than
+    /// kick-offs.</summary>
     bool HasRoom()
     {
         bool takesRestart = ContrlType == ControlMode.OwnRestart
@@ -48,8 +49,8 @@ public sealed class KeysRow : MatchPart
             && hud.Tutorial.ActiveLayers == TutorialLayers.None;
     }
 
-    /// <summary>Hints for other keys fade in after the old ones have faded out. A new label for the same keys appears at
-    /// once.</summary>
+    /// <summary>Fades the hints in or out. Hints for other keys fade in after the old ones have faded out. A new label for the
+    /// same keys appears at once.</summary>
     void FadeHints(bool isWanted, (ButtonFunction, string)[] keys, SkillState? skill)
     {
         bool keysChange = isWanted && !keyGuide.IsShowing(keys, skill?.Name ?? "");
@@ -66,7 +67,7 @@ public sealed class KeysRow : MatchPart
         keyGuide.Row.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
     }
 
-    /// <summary>Delays changes of the control mode. In a duel possession changes all the time, and nobody could read hints or
+    /// <summary>Updates the control mode with a delay. In a duel possession changes all the time, and nobody could read hints or
     /// hit buttons that change as often.</summary>
     internal void UpdateControlType()
     {

@@ -3,7 +3,7 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// <summary>The keys that help a user in each situation of a match, with the keys of their labels.</summary>
+/// <summary>The buttons that help a user in each situation of a match, each with the key of its label in the texts.</summary>
 static class MatchKeys
 {
     // Functions for which no controller has a single button.
@@ -31,7 +31,7 @@ static class MatchKeys
         throwIn = [(Sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")],
         penalty = [(Sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
-    /// <summary>The keys that a user needs in this situation.</summary>
+    /// <summary>Returns the buttons that a user needs in this situation.</summary>
     public static (ButtonFunction Button, string Text)[] GetKeys(ControlMode mode, MatchSimulation match) => mode switch
     {
         ControlMode.OwnRestart => GetRestartKeys(match),

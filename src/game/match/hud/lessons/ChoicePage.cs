@@ -27,7 +27,8 @@ sealed class ChoicePage
         }
     }
 
-    /// <summary>The details of a choice are up to four names, each with a technique or skill.</summary>
+    /// <summary>Sets the question and the choices. The details of a choice are up to four names, each with a technique or
+    /// skill.</summary>
     public void Fill(string question, IEnumerable<(string Title, IEnumerable<XmlElement> Details)> content, Config.Table tables)
     {
         const int maxDetails = 4;
@@ -61,8 +62,8 @@ sealed class ChoicePage
                 (new(id > 0 ? left : 0, y), new(columnWidth - left - 6, 20), 16, Align.Left, text));
     }
 
-    /// <summary>Bits 0 and 1 of `choiceMask` mark the choices already done. Once both are, the list can be closed.
-    /// `lastFinishIndex`: the choice that has just been done, or -1.</summary>
+    /// <summary>Shows the list. Bits 0 and 1 of `choiceMask` mark the choices already done; once both are, the list can be
+    /// closed. `lastFinishIndex`: the choice that has just been done, or -1.</summary>
     public void Show(int choiceMask, int lastFinishIndex, Action<int> onChoice, Action? onClose = null)
     {
         panel.Visible = true;

@@ -18,7 +18,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     ];
     static readonly char[] sentenceEnds = ['.', '。', '!', '！', '?', '？'];
 
-    /// <summary>Created on first use.</summary>
+    /// <summary>Widgets of the lesson. Created on first use.</summary>
     LessonCanvas? guide;
     readonly TargetMarker target = new();
     /// <summary>The direction to push the stick in, in degrees from north.</summary>
@@ -180,7 +180,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         if (zone != null) areas.ShowStaticArea(zone, match.GetUserPlayer(), true);
     }
 
-    /// <summary>The index of the gesture that belongs to a button.</summary>
+    /// <summary>Returns the index of the gesture that belongs to a button.</summary>
     public static int GetGuideIndex(int buttonIndex) => buttonIndex switch { 0 => 3, 1 or 5 => 0, 3 or 4 => 1, _ => 2 };
 
     // Where to run
@@ -251,7 +251,8 @@ public sealed class LessonPages : MatchPart, ILessonPanel
 
     public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
 
-    /// <summary>The key that continues, for the input device in use. Everything can also be clicked.</summary>
+    /// <summary>Returns the label of the key that continues, for the input device in use. Everything can also be
+    /// clicked.</summary>
     static string GetKeyName(string key, string pad) =>
         Input.UsesPad ? pad : Input.UsesMouse ? LTLocalization.GetText("KeyClick") : key;
 
@@ -264,7 +265,8 @@ public sealed class LessonPages : MatchPart, ILessonPanel
 
     void HideGuideTips() => guide?.Tips.Visible = false;
 
-    /// <summary>`tip1`: the topic; `tip2`: what the stick does; `tip3`: what the button does.</summary>
+    /// <summary>Shows a sentence and a key. `tip1`: the topic; `tip2`: what the stick does; `tip3`: what the button
+    /// does.</summary>
     public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
     {
         bool both = tip2 != "" && tip3 != "" && (uint)buttonIndex < slots.Length;
@@ -280,7 +282,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         ClearRequest();
     }
 
-    /// <summary>Starts a countdown, after which the match runs.</summary>
+    /// <summary>Starts a countdown, after which the match continues.</summary>
     public void ShowGuideCD(int seconds, string text)
     {
         (countdown, countdownTime) = (seconds, seconds);
@@ -296,7 +298,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         if (widget.Visible) widget.Node.Play("in");
     }
 
-    /// <summary>Stands still during a pause, as the match does.</summary>
+    /// <summary>Advances the countdown. It stops during a pause, because the panel is not updated then.</summary>
     void CountDown()
     {
         if (countdown <= 0) return;
@@ -395,8 +397,8 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         else hud.Menu.OnClickMatchEndBtn();
     });
 
-    /// <summary>Explains that there are keys, and offers a way out that can be clicked, to users who have only clicked so
-    /// far.</summary>
+    /// <summary>Explains that the match is played with keys, to users who have only clicked so far, and offers a button that
+    /// leaves the lesson.</summary>
     public void ShowExit(Action onExit)
     {
         if (skipAction != onExit) HideSkip();
@@ -411,7 +413,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         skipAction = action;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
         float width = keyGuide.AddKey(skip.Node, GetKeyName("Backspace", "RS"), text);
-        // Above the key hints. Touch controls need the whole corner, so there it is below the pause button.
+        // The button is above the key hints. Touch controls need the whole corner, so with them it is below the pause button.
         const float underPause = 84, overKeys = 102;
         float y = hud.TouchControls.AreShown ? underPause : main.Size.Y - overKeys;
         (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, y), true, Skip);

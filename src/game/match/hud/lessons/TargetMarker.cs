@@ -25,7 +25,7 @@ sealed class TargetMarker
         if (ring.Alive() is { } shown) shown.Visible = false;
     }
 
-    /// <summary>Moves the arrow. `screenSize`: in design pixels.</summary>
+    /// <summary>Moves the arrow to the edge of the screen towards the target. `screenSize`: in design pixels.</summary>
     public void UpdateArrow(Image arrow, Vector2 screenSize)
     {
         if (Position is not { } target || Camera.Main is not { } camera) return;

@@ -8,7 +8,7 @@ public sealed class TaskList : MatchPart
     /// <summary>Seconds that the tasks are shown: at the start, when one is completed, and before the end.</summary>
     const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
     static readonly Color gold = new(1, 0.8f, 0.3f, 1);
-    /// <summary>Attempts at a scene of the story, after which the story goes on without it.</summary>
+    /// <summary>Maximum number of attempts at a scene. After that, the story goes on without it.</summary>
     const int maxAttempts = 3;
 
     Widget tasksShade = null!;

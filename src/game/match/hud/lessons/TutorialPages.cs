@@ -23,7 +23,8 @@ public sealed class TutorialPages : MatchPart
 
     internal bool IsOpen { get; private set; }
 
-    /// <summary>`title` and `button` replace those in the table. Returns false if the table has no such page.</summary>
+    /// <summary>Opens a page. `title` and `button` replace those in the table. Returns false if the table has no such
+    /// page.</summary>
     internal bool Open(TutorialPage page, string title, ButtonFunction? button)
     {
         int id = tutorialID[(int)page];
@@ -67,12 +68,12 @@ public sealed class TutorialPages : MatchPart
         MakePage(GetKeyLabel(image), text[0], text.Length > 1 ? text[1] : "");
     }
 
-    /// <summary>The text of the current step. Pages with several steps separate them with "|".</summary>
+    /// <summary>Returns the text of the current step. In the table, steps are separated by "|".</summary>
     string GetStep(string text) => text.Split('|') is var parts && step < parts.Length ? parts[step] : parts[^1];
 
     string GetKeyLabel(string image)
     {
-        // The page about the dots shows no key. The next page shows the one that completes this routine.
+        // The step about the dots of a routine shows no key. The next step shows the key that completes the routine.
         if (image == "dots") return "• • •";
         if (button is { } own) return keyGuide.TipFor(own);
         return Enum.TryParse("e_ButtonFunction_" + image, out ButtonFunction found) ? keyGuide.TipFor(found) : KeyGuide.AutoKey;
@@ -90,7 +91,7 @@ public sealed class TutorialPages : MatchPart
         guidePage.Node.Require<Image>("dark").Texture =
             MakeDarkness([(playerPosition, new(125, 125)), (ToPanelPosition(subject), new(150, 120))]);
         Node words = guidePage.Node.Require<Node>("words");
-        // On the side where the player is not.
+        // Put the text on the side where the player is not.
         Vector2 size = main.Size;
         bool left = playerPosition.X > size.X / 2 && playerPosition.Y > size.Y - 340;
         const float edge = 24, width = 480;
@@ -115,8 +116,8 @@ public sealed class TutorialPages : MatchPart
         }
     }
 
-    /// <summary>A small texture, which becomes soft when stretched over the window. `lights`: ellipses that stay bright, in
-    /// design pixels.</summary>
+    /// <summary>Creates a dark image with some lights, small enough to become soft when it is stretched over the window.
+    /// `lights`: ellipses that stay bright, in design pixels.</summary>
     static Texture MakeDarkness(ReadOnlySpan<(Vector2 At, Vector2 Radius)> lights)
     {
         const int scale = 10;

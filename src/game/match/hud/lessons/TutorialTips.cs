@@ -14,10 +14,10 @@ public sealed class TutorialTips : MatchPart
     /// <summary>Minimum ms between two tips and between two pages.</summary>
     const ulong tipGap = 3000, pageGap = 6000;
     const float directionSeconds = 3;
-    /// <summary>Distances of the ball in units of the simulation: 10000 are a metre. Beyond `farFromGoal` and `farFromMiddle`
-    /// there is no shot any more.</summary>
+    /// <summary>Distances of the ball in units of 0.1 mm. Beyond `farFromGoal` and `farFromMiddle`, the tip to shoot
+    /// ends.</summary>
     const long farFromGoal = 240000, farFromMiddle = 220000, ownThirds = 350000, upField = 300000;
-    /// <summary>Metres.</summary>
+    /// <summary>Distance in metres up to which an opponent is in the way.</summary>
     const float nearOpponent = 8;
 
     /// <summary>How often each page and each tip is still to be shown.</summary>
@@ -51,19 +51,19 @@ public sealed class TutorialTips : MatchPart
         None, DefenseTip, ShootTip, SprintTip, CoachModeEnableTip, CoachModePassTip, CoachModeShootTip, SkillTip, CrossingTip,
     }
 
-    /// <summary>The most important first.</summary>
+    /// <summary>All tips, the most important first.</summary>
     static readonly TutorialTip[] tips =
     [
         TutorialTip.DefenseTip, TutorialTip.ShootTip, TutorialTip.SprintTip, TutorialTip.CrossingTip, TutorialTip.SkillTip,
         TutorialTip.CoachModeEnableTip, TutorialTip.CoachModePassTip, TutorialTip.CoachModeShootTip,
     ];
 
-    /// <summary>The first matches of a new club. Not online, where the opponent would have to wait for each page, and not during
-    /// the lesson that comes before.</summary>
+    /// <summary>Whether tips and pages are shown: in the first matches of a new club. Not online, where the opponent would have
+    /// to wait for each page, and not during the lesson that comes before.</summary>
     bool IsTutorial => match.Options.TutorialEnable && !hud.IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
 
-    /// <summary>The tip above the controlled player's head: a lesson's request, a hint, or a skill that the user has not tried
-    /// yet.</summary>
+    /// <summary>Returns the tip above the controlled player's head: a lesson's request, a hint, or a skill that the user has not
+    /// tried yet.</summary>
     internal GuideTip? GetTip()
     {
         if (hud.Lesson.RequestedKey is { } asked) return asked;
@@ -176,7 +176,7 @@ public sealed class TutorialTips : MatchPart
         };
     }
 
-    /// <summary>Whether no opponent is close in the direction in which he runs.</summary>
+    /// <summary>Whether no opponent is close in the direction in which the player runs.</summary>
     bool IsFreeAhead(MatchPlayer player)
     {
         const float cone = 0.866f;
@@ -224,7 +224,7 @@ public sealed class TutorialTips : MatchPart
         SetTutorialActive(true, tip);
     }
 
-    /// <summary>An active tip takes up its layer, and shows the area where its key is useful.</summary>
+    /// <summary>Starts or ends a tip: blocks or frees its layer, and shows or hides the area where its key is useful.</summary>
     void SetTutorialActive(bool active, TutorialTip tip)
     {
         if (active)
@@ -271,7 +271,8 @@ public sealed class TutorialTips : MatchPart
     static TutorialLayers LayerOf(TutorialTip tip) =>
         tip == TutorialTip.CoachModeEnableTip ? TutorialLayers.Additive : TutorialLayers.Tips;
 
-    /// <summary>Shows the direction of attack when his team keeps the ball in its own half.</summary>
+    /// <summary>Shows the direction of attack if the user's team keeps the ball in its own half. Otherwise returns
+    /// false.</summary>
     bool DirectionTip()
     {
         MatchTeam team = match.GetLocalTeam();
@@ -332,7 +333,7 @@ public sealed class TutorialTips : MatchPart
         return true;
     }
 
-    /// <summary>Skips the pages that would only repeat the lesson, when the user has finished it.</summary>
+    /// <summary>Cancels the pages that would only repeat the lesson, after the user has finished it.</summary>
     internal void RememberLesson()
     {
         foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])

@@ -38,7 +38,7 @@ public sealed class PauseMenu : MatchPart
         pauseButton.Visible = mouseMovedFor > 0 && !hud.TouchControls.AreShown;
     }
 
-    /// <summary>Reads the keys that go back in all menus. An open confirmation is closed first.</summary>
+    /// <summary>Closes the menu if the user presses a key that goes back. An open confirmation is closed first.</summary>
     internal void ReadMenuKeys()
     {
         bool back = Input.Pressed("Pause") | Input.Pressed("pad:B") | Input.Pressed("mouse:Right");
@@ -105,7 +105,7 @@ public sealed class PauseMenu : MatchPart
         ArrangeRows(list);
     }
 
-    /// <summary>The match clock, and roughly how many minutes of real time are left, without added time.</summary>
+    /// <summary>Returns the match clock, and roughly how many minutes of real time are left, without added time.</summary>
     string TimeLeft()
     {
         ulong played = match.GetPeriodStartTime(), whole = match.Defines.kSecondHalfTime;
@@ -248,7 +248,7 @@ public sealed class PauseMenu : MatchPart
         App.Post(() => BattleScene.Open(setup with { Seed = setup.Seed + 1, StartAt = 0 }));
     }
 
-    /// <summary>The entry of the pause menu that ends the match early. 0: hidden; 1: it only says why it can't be chosen yet;
-    /// 2: it can be chosen.</summary>
+    /// <summary>State of the menu entry that ends the match early. 0: hidden; 1: only says why it can't be chosen yet; 2: can be
+    /// chosen.</summary>
     public int SkipRowState { get; internal set; }
 }

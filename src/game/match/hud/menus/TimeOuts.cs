@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>Time-outs: whose it is, how long it lasts, and a close-up of the team's captain.</summary>
 public sealed class TimeOuts : MatchPart
 {
-    /// <summary>The type of pause with which a granted time-out begins.</summary>
+    /// <summary>Type of the pause with which a granted time-out begins, and duration of a time-out.</summary>
     internal const int TimeOutPause = 3, TimeOutSeconds = GameDefines.kPauseTime;
 
     int secondsLeft;
@@ -14,7 +14,7 @@ public sealed class TimeOuts : MatchPart
     (string Head, int Side) caption;
     /// <summary>The team that has asked for the next time-out, or -1.</summary>
     internal int AskedBy { get; set; } = -1;
-    /// <summary>Whether the user has asked for one since the last time-out.</summary>
+    /// <summary>Whether the user has asked for another time-out since the last one.</summary>
     bool hasAsked;
 
     internal bool IsRunning { get; private set; }
@@ -82,7 +82,7 @@ public sealed class TimeOuts : MatchPart
     internal void UpdateTimeOut()
     {
         if (!IsRunning) return;
-        // The captain breathes, and may still be walking.
+        // Follow the captain, who may still be walking.
         ShowCaptain(caption.Side);
         // In the first second, the key was still meant for play.
         if (hud.IsConfirmed && secondsLeft < TimeOutSeconds) ReadyToPlay();
@@ -140,7 +140,7 @@ public sealed class TimeOuts : MatchPart
         launch.Queue(match => match.GetLocalTeam().RequestPause(0));
     }
 
-    /// <summary>Grants a time-out, for scripts: the match stops at the next opportunity after `time`.</summary>
+    /// <summary>Grants a time-out that a script has requested: the match stops at the next opportunity after `time`.</summary>
     internal void MatchPauseApplySuc(int side, ulong time, int type)
     {
         AskedBy = side;

@@ -27,7 +27,8 @@ public sealed class ReplayBar : MatchPart
     float barSeconds, barAlpha;
     double holdKeyFrom;
     Vector2 lastPointer;
-    /// <summary>The marks are still to be drawn: the length of the replay is only known from its first frame on.</summary>
+    /// <summary>Whether the marks still have to be drawn: the length of the replay is only known from its first frame
+    /// on.</summary>
     bool needsMarks;
     /// <summary>`isHeld`: the user has stopped the replay with the key. `isScrubbing`: the user holds the slider.
     /// `stickHasRested`: the stick has been centred since the replay began.</summary>
@@ -69,7 +70,7 @@ public sealed class ReplayBar : MatchPart
         InitReplayPanel();
     }
 
-    /// <summary>Connects the slider and the keys, which can also be clicked.</summary>
+    /// <summary>Connects the slider and the key hints, which also work as buttons.</summary>
     void InitReplayPanel()
     {
         slider.Node.Touched += pointer =>
@@ -174,7 +175,7 @@ public sealed class ReplayBar : MatchPart
         needsMarks = false;
         float direction = hud.Menu.HasKeys ? 0 : ReadKeys();
         UpdateBar(direction != 0 || isScrubbing || isHeld);
-        // Playback stops only while the user scrubs. Keys still held from play do not count.
+        // Stop playback while the user scrubs or holds the image. Keys that are still held from play do not count.
         replay!.IsPaused = isScrubbing || isHeld || direction != 0;
         if (replay.IsOver) WaitForRival(noteDelay);
         int length = Math.Max(1, replay.MaxCount - replay.MinCount);
@@ -206,7 +207,7 @@ public sealed class ReplayBar : MatchPart
         return stickHasRested ? direction : 0;
     }
 
-    /// <summary>Seconds that the bar stays after the last key press or mouse movement.</summary>
+    /// <summary>Returns the seconds that the bar stays after the last key press or mouse movement.</summary>
     static float GetShowBtnTime() => 3;
 
     /// <summary>Shows the bar only while the user reaches for it.</summary>
@@ -229,7 +230,7 @@ public sealed class ReplayBar : MatchPart
         WaitForRival(0);
     }
 
-    /// <summary>Announces that the opponent is still watching. The image stays until he has finished.</summary>
+    /// <summary>Announces, after a delay, that the opponent is still watching. The image stays until he has finished.</summary>
     void WaitForRival(float seconds)
     {
         if (!hud.RunsBehindMenu || !stayInReplay) return;

@@ -5,7 +5,7 @@ public sealed class ETCBtnExtend : Component
 {
     protected override void OnCreate()
     {
-        // Touches are only received by nodes with a listener. From a child, they bubble up to the button by themselves.
+        // Only nodes with a listener receive touches, which then bubble up to the button.
         for (Node? at = Node; at != null; at = at.Parent)
             if (at.Find<TouchButton>() != null || at.Find<ETCJoystick>() != null)
             {

@@ -2,7 +2,7 @@ namespace Game;
 
 public enum JoystickType { Dynamic, Static }
 
-/// <summary>The length that a joystick's radius is a fraction of.</summary>
+/// <summary>Length of which a joystick's radius is a fraction.</summary>
 public enum RadiusBase { Width, Height, UserDefined }
 
 /// <summary>The area where a dynamic joystick can appear under a finger.</summary>
@@ -30,7 +30,7 @@ public sealed class ETCJoystick : Component
 
     public JoystickType joystickType { get; set; } = JoystickType.Static;
     public JoystickArea joystickArea { get; set; } = JoystickArea.FullScreen;
-    /// <summary>For `JoystickArea.UserDefined`.</summary>
+    /// <summary>The area for `JoystickArea.UserDefined`.</summary>
     public Widget? userArea { get; set; }
     public Widget? thumb { get; set; }
     /// <summary>Points in the stick's direction when it is fully pushed.</summary>
@@ -77,18 +77,18 @@ public sealed class ETCJoystick : Component
     public Action? OnDownDown { get; set; }
     public Action? OnDownLeft { get; set; }
     public Action? OnDownRight { get; set; }
-    /// <summary>Called in every tick after that, until the stick is centred.</summary>
+    /// <summary>Called in every tick after `OnDownUp` and the like, until the stick is centred.</summary>
     public Action? OnPressUp { get; set; }
     public Action? OnPressDown { get; set; }
     public Action? OnPressLeft { get; set; }
     public Action? OnPressRight { get; set; }
 
-    /// <summary>Relative to the joystick's centre, in design pixels, y up.</summary>
+    /// <summary>Position of the thumb relative to the joystick's centre, in design pixels, y up.</summary>
     public Vector2 thumbPosition { get; private set; }
     public float stickState => Math.Clamp(stickValue, 0, 1);
     public float GetStickState() => stickState;
     public bool isOnTouch => pointerId != none;
-    /// <summary>False while the computer plays for the user.</summary>
+    /// <summary>Whether the user plays. False while the computer does.</summary>
     public bool normalState { get; private set; } = true;
 
     protected override void OnCreate()
@@ -175,7 +175,7 @@ public sealed class ETCJoystick : Component
     public void CapturePointer(Pointer pointer)
     {
         if (pointerId != none || joystickType == JoystickType.Dynamic && !IsScreenPointInArea(pointer.Screen)) return;
-        // The resting position, read anew because the window may have been resized since the last touch.
+        // Store the resting position again, because the window may have been resized since the last touch.
         (restPosition, pointerId, touchPos) = (widget.At, pointer.Id, pointer.Screen);
         pointer.Target = Node;
         if (joystickType == JoystickType.Dynamic) widget.At = ToParentPosition(pointer.Screen);

@@ -12,15 +12,15 @@ public sealed class JoystickAxis(string name)
     const float inertiaSpeed = 8;
     const float restThreshold = 0.02f;
 
-    /// <summary>The input axis that it sets.</summary>
+    /// <summary>Name of the input axis that the joystick sets.</summary>
     public string name { get; set; } = name;
-    /// <summary>The input axis that moves it while no finger does, if the joystick simulates keys.</summary>
+    /// <summary>Name of the input axis that moves the joystick while no finger does, if it simulates keys.</summary>
     public string keyAxis { get; set; } = name;
     public bool isEnabled { get; set; } = true;
     public bool isInverted { get; set; }
     /// <summary>Whether the value has inertia: it follows the thumb smoothly and runs on for a moment.</summary>
     public bool hasInertia { get; set; }
-    /// <summary>From this value on the stick counts as pushed in that direction.</summary>
+    /// <summary>Value from which on the stick counts as pushed.</summary>
     public float pushThreshold { get; set; } = 0.5f;
     /// <summary>Factor for `axisSpeedValue`: units per second at full deflection.</summary>
     public float speed { get; set; } = 1;
@@ -46,8 +46,8 @@ public sealed class JoystickAxis(string name)
 
     internal void Reset() => (axisValue, axisSpeedValue, axisState) = (0, 0, AxisState.None);
 
-    /// <summary>Whether the stick is pushed: 1 in the tick in which the value crosses the threshold, 2 from then on until the
-    /// stick is centred, else 0. Negative to the left and down.</summary>
+    /// <summary>Returns whether the stick is pushed: 1 in the tick in which the value crosses the threshold, 2 from then on until
+    /// the stick is centred, else 0. Negative to the left and down.</summary>
     internal int GetPushPhase(float previous)
     {
         float pushed = isInverted ? -axisValue : axisValue;

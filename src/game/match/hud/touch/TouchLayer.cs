@@ -69,7 +69,8 @@ public sealed class TouchLayer
     /// <summary>Whether the screen has been touched since the last key press.</summary>
     public bool IsUsed => sinceTouch < float.MaxValue;
 
-    /// <summary>One bit per `ControlButtonSlot`. Lessons hide the buttons that they don't ask for.</summary>
+    /// <summary>Sets which buttons may be shown, one bit per `ControlButtonSlot`. Lessons hide those that they don't ask
+    /// for.</summary>
     public void ShowCtrlBtn(int mask) => (this.mask, shownKeys) = (mask, null);
 
     /// <summary>Shows only the buttons that are useful in this situation, with the labels of the key hints.</summary>
@@ -102,7 +103,7 @@ public sealed class TouchLayer
         modeButtonText.Value = LTLocalization.GetText(isAuto ? "TakeOver" : "LetThemPlay");
     }
 
-    /// <summary>The user's request to the computer while it plays, as the key of a text in two lines.</summary>
+    /// <summary>Returns the user's request to the computer while it plays, as the key of a text in two lines.</summary>
     static string? GetRequestText(ButtonFunction button, bool attacks) => button switch
     {
         e_ButtonFunction_ShortPass => "Pass",
@@ -173,11 +174,11 @@ public sealed class TouchLayer
         highlight.Node.Scale = new(size * (1.12f + 0.08f * MathF.Sin((float)(App.Now % 1) * MathF.Tau)));
     }
 
-    /// <summary>The button for a `ControlButtonSlot`. The last one is the skill's.</summary>
+    /// <summary>Returns the button for a `ControlButtonSlot`. The last one is the skill's.</summary>
     Widget ButtonAt(int slot) =>
         slot < buttons.Length ? buttons[slot] : slot == buttons.Length ? buttons[0] : skill;
 
-    /// <summary>The centre of a button, in the coordinates of another widget.</summary>
+    /// <summary>Returns the centre of a button, in the coordinates of another widget.</summary>
     public Vector2 ControlBtnLocalPoint(int slot, Widget rectangle) => CentreOf(ButtonAt(slot), rectangle);
     public Vector2 JoystickLocalPoint(Widget rectangle) => CentreOf(stickArea, rectangle);
 
