@@ -32,7 +32,7 @@ sealed class GoalDetector
         BallInGoal = true;
         // A goal must not be rolled back, so it waits for the real inputs.
         if (match.IsPredicting()) match.SetPredictionAllowed(false);
-        else if (match.IsHoldFlagSet() && !match.GetStatistics().ShootOut.IsOn) Count(1 - conceding);
+        else if (match.IsHoldFlagSet() && !match.GetStatistics().ShootOut.IsOn) CountGoal(1 - conceding);
     }
 
     /// <summary>Whether the ball has gone into this team's goal since the last step.</summary>
@@ -50,7 +50,7 @@ sealed class GoalDetector
         return mouth[0].IntersectSegment(ballPath, out _) || mouth[1].IntersectSegment(ballPath, out _);
     }
 
-    void Count(int side)
+    void CountGoal(int side)
     {
         MatchTeam scoring = match.GetTeam(side)!, conceding = scoring.GetOpponent();
         MatchStatistics statistics = match.GetStatistics();

@@ -87,7 +87,7 @@ public sealed partial class MatchSimulation
     void SetClocks(ulong time)
     {
         clock.Set(time);
-        Pace.StartFrom(time);
+        Pace.SetTimeBudget(time);
     }
 
     public void SetPeriod(MatchPeriod value)

@@ -39,7 +39,7 @@ public sealed partial class MatchSimulation
     public override void RestoreSnapshot(bool oldest)
     {
         base.RestoreSnapshot(oldest);
-        Pace.StartFrom(clock.StepClock);
+        Pace.SetTimeBudget(clock.StepClock);
         Perception.ForgetAfter(clock.StepClock);
     }
 

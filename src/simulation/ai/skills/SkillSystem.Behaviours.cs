@@ -167,7 +167,7 @@ public abstract partial class SkillSystem
                 return true;
             case SkillBehaviourKind.SpecialPropertyFake:
                 if (!SkillUtil.GetSpecialPropertyInfo(skillId, owner, action, out int modifier, out SFix value)
-                    || modifier >= MatchPlayer.kSpecialStats) return false;
+                    || modifier >= MatchPlayer.kSpecialStatCount) return false;
                 owner.SetSpecialStat(modifier, value);
                 return true;
             case SkillBehaviourKind.SuperArmor:

@@ -38,7 +38,7 @@ public sealed partial class Ball
     bool EnteredThroughMouth()
     {
         FixVector3 before = workPosition - workVelocity * (2 * kStepMs) / 1000;
-        return Math.Abs(before.x) < defines.pitchHalfWL + GoalGeometry.BehindLine
+        return Math.Abs(before.x) < defines.pitchHalfWL + GoalGeometry.OverLineDistance
             && Math.Abs(before.y) < defines.goalHalfWidthL && before.z < defines.goalHeightL;
     }
 

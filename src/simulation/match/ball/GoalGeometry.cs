@@ -5,7 +5,7 @@ namespace Simulation;
 sealed class GoalGeometry
 {
     /// <summary>Distance behind the middle of the goal line at which the whole ball is over the line.</summary>
-    public const long BehindLine = 2 * GameDefines.kLineHalfWL;
+    public const long OverLineDistance = 2 * GameDefines.kLineHalfWL;
     const long ProfileHeight = 200000;
 
     readonly FixSegment negativeEndLine, positiveEndLine, negativeGoalLineProfile, positiveGoalLineProfile;
@@ -20,7 +20,7 @@ sealed class GoalGeometry
         long LineX(int side) => side * (pitchWidth / 2);
         FixSegment EndLine(int side) => new(new(LineX(side), -pitchHeight / 2, 0), new(LineX(side), pitchHeight / 2, 0));
         FixSegment Profile(int side) => new(new(LineX(side), 0, 0), new(LineX(side), ProfileHeight, 0));
-        FixTriangle[] Mouth(int side) => GoalMouth(side, LineX(side) + side * BehindLine, goalWidth / 2, goalHeight);
+        FixTriangle[] Mouth(int side) => GoalMouth(side, LineX(side) + side * OverLineDistance, goalWidth / 2, goalHeight);
     }
 
     internal FixSegment GetEndLine(int side) => side == -1 ? negativeEndLine : positiveEndLine;

@@ -39,9 +39,9 @@ public sealed class BallReach
     internal uint GetInterceptTime() => interceptTimeMs;
 
     /// <summary>Makes the player count as at least `ms` away from the ball. The minimum counts down to 0.</summary>
-    internal void SetCountdownMs(int ms) => holdOffMs = ms;
-    int holdOffMs;
-    internal int GetClampedReachTime() => (int)SFixMath.ClampLong(holdOffMs, reachTimeMs, 1000000);
+    internal void SetCountdownMs(int ms) => countdownMs = ms;
+    int countdownMs;
+    internal int GetClampedReachTime() => (int)SFixMath.ClampLong(countdownMs, reachTimeMs, 1000000);
 
     /// <summary>Whether the opponents get to the ball before the player (with `checkTeam`), or he would have to wait too long for
     /// it.</summary>
@@ -62,12 +62,12 @@ public sealed class BallReach
     public void Reset()
     {
         CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = false;
-        timeAtBallMs = holdOffMs = 0;
+        timeAtBallMs = countdownMs = 0;
         lastCanPlayTime = 0;
         reachTimeMs = earliestReachMs = previousReachTimeMs = interceptTimeMs = kFarAway;
     }
 
-    internal void StepHoldOff() => holdOffMs = Math.Max(holdOffMs - GameDefines.kLogicFrameTime, 0);
+    internal void StepCountdown() => countdownMs = Math.Max(countdownMs - GameDefines.kLogicFrameTime, 0);
 
     internal void CountTimeAtBall()
     {
@@ -182,6 +182,6 @@ public sealed class BallReach
         CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = holder == player;
         if (holder != player) return;
         reachTimeMs = earliestReachMs = 1;
-        holdOffMs = 1;
+        countdownMs = 1;
     }
 }

@@ -3,8 +3,8 @@ namespace Simulation;
 // The player's current abilities: his stats, adjusted for the difficulty, his stamina and, for goalkeepers, a bonus.
 public sealed partial class MatchPlayer
 {
-    public const int kSpecialStats = 7;
-    readonly SFix[] specialStats = new SFix[kSpecialStats];
+    public const int kSpecialStatCount = 7;
+    readonly SFix[] specialStats = new SFix[kSpecialStatCount];
     bool hasSpecialStats;
 
     static bool IsPhysicalAttribute(PlayerProperty stat) => stat

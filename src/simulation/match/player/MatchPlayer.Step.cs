@@ -9,7 +9,7 @@ public sealed partial class MatchPlayer
         if (!active) return;
         Stamina.ApplyFatigueReport();
 
-        Reach.StepHoldOff();
+        Reach.StepCountdown();
         moveTargetMsLeft -= GameDefines.kLogicFrameTime;
         if (moveTargetMsLeft < 1 || team.GetSameGroupPartner() == this)
         {

@@ -52,7 +52,7 @@ public sealed class MatchPace : Undoable
     }
 
     /// <summary>Sets the time budget to `time`. No step is due until `AdvanceTimeBudget` adds more.</summary>
-    internal void StartFrom(ulong time) => timeBudget = time;
+    internal void SetTimeBudget(ulong time) => timeBudget = time;
 
     public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)
     {

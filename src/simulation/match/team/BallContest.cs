@@ -15,10 +15,10 @@ sealed class BallContest
     public int MinReachTime { get; private set; } = 100;
     public int MinInterceptTime { get; private set; } = 100;
     /// <summary>How much sooner this team reaches the ball than its opponents: above 1 if it is first.</summary>
-    public SFix RawRatio { get; private set; } = SFix.kOne;
-    /// <summary>`RawRatio` smoothed over time, from 0.5 (the opponents reach the ball much sooner) to 1.5 (this team
+    public SFix RawControlRatio { get; private set; } = SFix.kOne;
+    /// <summary>`RawControlRatio` smoothed over time, from 0.5 (the opponents reach the ball much sooner) to 1.5 (this team
     /// does).</summary>
-    public SFix Ratio { get; private set; } = SFix.kOne;
+    public SFix ControlRatio { get; private set; } = SFix.kOne;
     /// <summary>Whether the team considers itself attacking.</summary>
     public bool IsInControl { get; private set; }
 
@@ -26,10 +26,10 @@ sealed class BallContest
     {
         CanPlayBall = IsInControl = false;
         MinReachTime = MinInterceptTime = 100;
-        RawRatio = Ratio = SFix.kOne;
+        RawControlRatio = ControlRatio = SFix.kOne;
     }
 
-    public void SetRatio(SFix value) => Ratio = SFix.Clamp(value, SFix.kHalf, SFix.kOneAndHalf);
+    public void SetControlRatio(SFix value) => ControlRatio = SFix.Clamp(value, SFix.kHalf, SFix.kOneAndHalf);
 
     /// <summary>Compares how soon both teams can play the ball. Call after the reach of all players has been updated.</summary>
     public void Update()
@@ -50,13 +50,13 @@ sealed class BallContest
         if (holder != null || !match.IsClockRunning())
         {
             int side = holder?.GetTeamIndex() ?? match.GetControlSide();
-            RawRatio = Ratio = side == team.GetIndex() ? SFix.kOneAndHalf : SFix.kHalf;
+            RawControlRatio = ControlRatio = side == team.GetIndex() ? SFix.kOneAndHalf : SFix.kHalf;
             return;
         }
-        RawRatio = (SFix)(team.GetOpponent().GetMinReachTime() + headStart) / (MinReachTime + headStart);
+        RawControlRatio = (SFix)(team.GetOpponent().GetMinReachTime() + headStart) / (MinReachTime + headStart);
         SFix maxChange = new SFix(5, 1000);
-        SFix target = Ratio * 995 / 1000 + SFix.Clamp(RawRatio, SFix.kHalf, SFix.kOneAndHalf) * 5 / 1000;
-        Ratio += SFix.Clamp(target - Ratio, -maxChange, maxChange);
+        SFix target = ControlRatio * 995 / 1000 + SFix.Clamp(RawControlRatio, SFix.kHalf, SFix.kOneAndHalf) * 5 / 1000;
+        ControlRatio += SFix.Clamp(target - ControlRatio, -maxChange, maxChange);
     }
 
     /// <summary>Updates `IsInControl`. Right after taking the ball, a ratio of 0.9 is enough instead of 1.</summary>
@@ -67,6 +67,6 @@ sealed class BallContest
         var match = team.GetMatch();
         SFix threshold = (SFix.kOne - team.GetBallHolderTimeDecay(fresh, true)) / 10 + SFix.kDotNine;
         bool isOpponentsAlone = team.GetOpponent().CanPlayBallAlone() && match.GetControlSide() != team.GetIndex();
-        IsInControl = (Ratio >= threshold || match.GetBall().PredictL(0).z >= high) && !isOpponentsAlone;
+        IsInControl = (ControlRatio >= threshold || match.GetBall().PredictL(0).z >= high) && !isOpponentsAlone;
     }
 }

@@ -106,12 +106,12 @@ public sealed partial class MatchTeam
     {
         var keeper = FindGoalkeeper();
         return DribbleEvaluator.FindNearestTeamPlayer(this, match.GetBall().PredictL(0).FlattenZ(), true,
-            keeper != null && IsKeepingGoal(keeper) ? keeper : null);
+            keeper != null && IsAiGoalkeeper(keeper) ? keeper : null);
     }
 
     /// <summary>Whether the player is the goalkeeper and the AI must play him. Users only control him while their team has the
     /// ball: nobody could time a save with stick and buttons.</summary>
-    bool IsKeepingGoal(MatchPlayer player)
+    bool IsAiGoalkeeper(MatchPlayer player)
     {
         if (!player.IsGoalkeeper()) return false;
         if (match.IsPlayStopped()) return positioning.GetSetPieceTaker() != player;
@@ -138,7 +138,7 @@ public sealed partial class MatchTeam
             var first = controlSlots[slotOrder[0]].GetPlayer();
             if (first != null && first == match.GetPossessionPlayer()) MoveFirstSlotBack();
         }
-        if (IsPlayerControlled(controlledPlayer.GetPlayerIndex()) || IsKeepingGoal(controlledPlayer)) return;
+        if (IsPlayerControlled(controlledPlayer.GetPlayerIndex()) || IsAiGoalkeeper(controlledPlayer)) return;
         if (controlledPlayer.Reach.CanPlayBall || match.IsPlayStopped() && !controlledPlayer.IsGoalkeeper())
             SetControlledPlayer(controlledPlayer);
     }
@@ -153,7 +153,7 @@ public sealed partial class MatchTeam
     internal void SetControlledPlayer(MatchPlayer player)
     {
         SetFocusPlayer(null);
-        if (slotOrder.Count > 0 && !IsPlayerControlled(player.GetPlayerIndex()) && !IsKeepingGoal(player))
+        if (slotOrder.Count > 0 && !IsPlayerControlled(player.GetPlayerIndex()) && !IsAiGoalkeeper(player))
         {
             controlSlots[slotOrder[0]].Bind(player.GetPlayerIndex());
             MoveFirstSlotBack();
@@ -214,7 +214,7 @@ public sealed partial class MatchTeam
     {
         var held = slot.GetPlayer();
         if (held == null) return;
-        if (IsKeepingGoal(held))
+        if (IsAiGoalkeeper(held))
         {
             slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
             return;
@@ -230,7 +230,7 @@ public sealed partial class MatchTeam
                 pressureSwitchPending = true;
         }
 
-        bool canSwitch = held != GetFirstToBall() || held != controlledPlayer || contest.RawRatio < SFix.kOne;
+        bool canSwitch = held != GetFirstToBall() || held != controlledPlayer || contest.RawControlRatio < SFix.kOne;
         if (!(pressureSwitchPending || pressed) || !canSwitch || held.Reach.IsFirstToBall) return;
         pressureSwitchPending = false;
         input.SetPreviousButton(ButtonFunction.e_ButtonFunction_Switch, true);

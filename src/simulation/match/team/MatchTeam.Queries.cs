@@ -21,10 +21,11 @@ public sealed partial class MatchTeam
     /// <summary>Receiver of the next short pass.</summary>
     internal MatchPlayer? GetFocusPlayer() => focusPlayer;
     internal int GetMinReachTime() => contest.MinReachTime;
-    /// <summary>How well the team does in the contest for the ball, see `BallContest.Ratio`: above 1 if it is ahead.</summary>
-    internal SFix GetSmoothedControlRatio() => contest.Ratio;
-    internal void SetControlRatio(SFix value) => contest.SetRatio(value);
-    internal SFix GetRawControlRatio() => contest.RawRatio;
+    /// <summary>How well the team does in the contest for the ball (see `BallContest.ControlRatio`): above 1 if it is
+    /// ahead.</summary>
+    internal SFix GetSmoothedControlRatio() => contest.ControlRatio;
+    internal void SetControlRatio(SFix value) => contest.SetControlRatio(value);
+    internal SFix GetRawControlRatio() => contest.RawControlRatio;
     public bool IsAttacking() => contest.IsInControl;
     public bool CanPlayBall() => contest.CanPlayBall;
     public bool CanPlayBallAlone() => CanPlayBall() && !GetOpponent().CanPlayBall();

@@ -43,7 +43,7 @@ public sealed partial class MatchTeam
             return restart.kind == SetPieceType.KickOff ? ControlMode.OpponentKickOff : ControlMode;
         }
         SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 4 + kAttackingRatio;
-        return !contest.IsInControl && contest.Ratio < threshold ? ControlMode.Defence : AttackMode;
+        return !contest.IsInControl && contest.ControlRatio < threshold ? ControlMode.Defence : AttackMode;
     }
 
     internal void StepPlayers()
