@@ -1,12 +1,13 @@
 namespace LuaFramework;
 
-// Overloads for scripts, which pass tables of package names.
+// Operations for scripts, which pass tables of package names.
 partial class AtlasManager
 {
     /// <summary>The bundle that contains each package.</summary>
     readonly Dictionary<string, string> bundleOfPackage = [];
 
-    /// <summary>`sceneAtlas`: the packages in each set. `atlasABName`: the bundle of each package.</summary>
+    /// <summary>Reads the tables of the scripts. `sceneAtlas`: the packages in each set. `atlasABName`: the bundle of each
+    /// package.</summary>
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName)
     {
         foreach (string package in atlasABName.Keys.OfType<string>())
@@ -16,17 +17,17 @@ partial class AtlasManager
                 foreach (var (package, bundle) in Pairs(names, atlasABName)) AddToSet(set, package, bundle);
     }
 
-    /// <summary>Packages with portraits that only the current match needs.</summary>
+    /// <summary>Packages with portraits that only the current match needs, with their bundles.</summary>
     Dictionary<string, string> portraits = [];
 
-    /// <summary>Adds the packages with the portraits of the next match to the sets of matches, and removes those of the last
-    /// match.</summary>
+    /// <summary>Replaces the portraits of the last match by those of the next one, in the packages that are loaded for a match
+    /// and released after it.</summary>
     public void AddEnterBattleHeadAtlas()
     {
         AtlasSet loaded = sets[nameof(SceneAtlas.EnterBattleLoad)], released = sets[nameof(SceneAtlas.EnterMainDel)];
         foreach (AtlasSet set in (AtlasSet[])[loaded, released]) set.RemoveAll(entry => portraits.ContainsKey(entry.Key));
         portraits = MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [];
-        // Packages that every match needs anyway stay in the sets.
+        // Packages that every match needs are never removed.
         foreach (string package in portraits.Keys.Where(loaded.Has).ToArray()) portraits.Remove(package);
         foreach (var (package, bundle) in portraits)
         {
@@ -41,7 +42,8 @@ partial class AtlasManager
             if (names.Get<string>(i) is { } package) yield return (package, bundles.Get<string>(package) ?? package);
     }
 
-    /// <summary>Tells the scripts when all packages have been loaded.</summary>
+    /// <summary>Loads packages over several ticks, and calls the script function `Game.PanelAddPackageAsyncCallBack` when all of
+    /// them are loaded.</summary>
     public void AddPackageAsync(ScriptTable packageNames, ScriptTable atlasABName, string panelName) =>
         Run(OnAddPackagesAsync([.. Pairs(packageNames, atlasABName)], panelName));
 

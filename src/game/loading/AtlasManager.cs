@@ -2,22 +2,22 @@ using System.Diagnostics;
 
 namespace LuaFramework;
 
-/// <summary>The sets of packages that are loaded when a scene is entered, or released when it is left.</summary>
+/// <summary>Sets of packages: those named "Load" are loaded on entering a scene, the others released on leaving one.</summary>
 public enum SceneAtlas
 {
     None, EnterLoginLoad, EnterMainHallLoad, EnterMainGloryLoad, EnterBattleLoad, EnterMainDel,
     EnterBattleDel, EnterGloryDel, Stay
 }
 
-/// <summary>Keeps each package of panels in memory while it has an owner: an open panel or, for a whole scene, this
-/// manager.</summary>
+/// <summary>Loads packages of panels and their images, and counts who uses them: open panels and, for a whole scene, this
+/// manager. Releases a package when nobody uses it any more.</summary>
 public sealed partial class AtlasManager : Manager
 {
     const string managerName = "AtlasManager";
-    /// <summary>Seconds that loading may take per tick.</summary>
+    /// <summary>Seconds per tick to spend on loading.</summary>
     const double maxTickTime = 0.008;
 
-    /// <summary>Packages and their bundles, in the order in which scripts list them.</summary>
+    /// <summary>A set of packages with their bundles, in the order in which scripts list them.</summary>
     sealed class AtlasSet : List<KeyValuePair<string, string>>
     {
         public bool Has(string package) => Exists(entry => entry.Key == package);
@@ -39,9 +39,9 @@ public sealed partial class AtlasManager : Manager
 
     public static AtlasManager? inst { get; private set; }
 
-    /// <summary>Whether all packages for the scene have been loaded.</summary>
+    /// <summary>Whether the last call of `LoadSceneAtlas` has loaded all its packages.</summary>
     public bool AtalsLoaded { get; private set; }
-    /// <summary>The packages in each bundle, and the owners of each package.</summary>
+    /// <summary>Names of the packages in each bundle, and of the users of each package.</summary>
     public IReadOnlyDictionary<string, HashSet<string>> AssetBundles => assetBundles;
     public IReadOnlyDictionary<string, HashSet<string>> Packages => packages;
 
@@ -56,12 +56,12 @@ public sealed partial class AtlasManager : Manager
     internal void AddToSet(string set, string package, string bundle) =>
         sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
 
-    /// <summary>The packages to load. The stages after `EnterBattleLoad` only release packages.</summary>
+    /// <summary>Returns the packages of a set that is loaded; none for a set that is only released.</summary>
     KeyValuePair<string, string>[] GetPackagesToLoad(SceneAtlas stage) =>
         stage <= SceneAtlas.EnterBattleLoad && sets.TryGetValue(stage.ToString(), out AtlasSet? set) ? [.. set] : [];
 
-    /// <summary>Progress runs from `start` to `end` percent. `target` 1: the login panel shows it, else the loading
-    /// panel.</summary>
+    /// <summary>Loads a set of packages over several ticks. A progress bar moves from `start` to `end` percent: that of the login
+    /// panel if `target` is 1, else that of the loading panel.</summary>
     public void LoadSceneAtlas(SceneAtlas stage, int start, int end, int target)
     {
         AtalsLoaded = false;
@@ -92,7 +92,7 @@ public sealed partial class AtlasManager : Manager
         else LevelManager.inst?.ExLoadResourceValue(value);
     }
 
-    /// <summary>Releases one package per tick, to keep the frame rate steady.</summary>
+    /// <summary>Releases a set of packages, one per tick, to keep the frame rate steady.</summary>
     public void UnLoadAtlas(SceneAtlas stage)
     {
         if (stage <= SceneAtlas.EnterBattleLoad || !sets.TryGetValue(stage.ToString(), out AtlasSet? set)) return;
@@ -115,7 +115,8 @@ public sealed partial class AtlasManager : Manager
         names.Reset();
     }
 
-    /// <summary>Returns false if there is no such package.</summary>
+    /// <summary>Loads a package for a panel, and counts the panel as its user. Returns false if there is no such
+    /// package.</summary>
     public bool AddPackage(string package, string bundle, string panel)
     {
         bundle = BundleOf(package, bundle);
@@ -123,7 +124,7 @@ public sealed partial class AtlasManager : Manager
         return AddOwner(package, bundle, panel);
     }
 
-    /// <summary>Run this as a routine of a component. `isSync`: loads over several ticks.</summary>
+    /// <summary>Like `AddPackage`, as a routine. `isSync`: over several ticks, despite its name.</summary>
     public IEnumerator<Wait> OnAddPackageAsync(string package, string bundle, string owner, bool isSync)
     {
         if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
@@ -158,8 +159,8 @@ public sealed partial class AtlasManager : Manager
         return true;
     }
 
-    /// <summary>`isPanelRemove`: the panel has closed. Packages in the set `Stay` then pass to this manager and stay in
-    /// memory.</summary>
+    /// <summary>Counts `owner` no longer as a user of the package, and releases the package if there are no others.
+    /// `isPanelRemove`: `owner` is a panel that has closed, so a package of the set `Stay` remains loaded.</summary>
     public void RemoveAltalsPackage(string package, string bundle, string owner, bool isPanelRemove)
     {
         if (!packages.TryGetValue(package, out HashSet<string>? owners) || !owners.Remove(owner) || owners.Count > 0) return;

@@ -11,15 +11,15 @@ sealed class GameContent
 {
     public static GameContent Instance { get; private set; } = new(FindFolder());
 
-    /// <summary>Switches to another folder, for the next match. `tables`: those of that folder, if they have been read
-    /// already.</summary>
+    /// <summary>Uses the content of another folder from the next match on. `tables`: the tables of that folder, if they have
+    /// already been read.</summary>
     internal static void UseFolder(string folder, Config.Table? tables = null) => Instance = new(folder, tables);
 
-    /// <summary>Rereads the files, for the next match.</summary>
+    /// <summary>Reads all files again, for the next match.</summary>
     public static void Reload() => UseFolder(Instance.Folder);
 
     readonly Lazy<Config.Table> tables;
-    /// <summary>Options of an ordinary match, with all content. Each match gets a copy, so that it keeps its content if the
+    /// <summary>Options of an ordinary match, with all content. Each match gets a copy, so a running match keeps its content when
     /// files change.</summary>
     readonly Lazy<MatchOptions> options;
 
@@ -37,13 +37,13 @@ sealed class GameContent
         options = new(ReadOptions);
     }
 
-    /// <summary>Starts reading clips and skills on another thread.</summary>
+    /// <summary>Starts to read clips and skills on another thread, so that the first match need not wait for them.</summary>
     public void Preload() => Task.Run(() => options.Value);
 
-    /// <summary>Options for a match between two computer teams, by row 1 of the table `MatchDefine`.</summary>
+    /// <summary>Returns the options of a match between two computer teams, by row 1 of the table `MatchDefine`.</summary>
     public MatchOptions Options(uint seed) => options.Value with { Seed = seed };
 
-    /// <summary>Returns a copy of `match` with this content.</summary>
+    /// <summary>Returns a copy of `match` with tables, clips and skills.</summary>
     public MatchOptions AddTo(MatchOptions match)
     {
         MatchOptions content = options.Value;
@@ -83,8 +83,8 @@ sealed class GameContent
     /// <summary>Reads the XML definitions of skills, techniques and strategies.</summary>
     IEnumerable<KeyValuePair<string, string>> LoadConfigXML() => ReadTexts("configxml");
 
-    /// <summary>Returns texts by file name without extension, in the same order on every machine: the order of the clips affects
-    /// matches.</summary>
+    /// <summary>Reads the text files of a folder, by name without extension. Their order is the same on every machine, because
+    /// the order of the clips affects matches.</summary>
     IEnumerable<KeyValuePair<string, string>> ReadTexts(string folder) =>
         Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
             .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
@@ -106,7 +106,8 @@ sealed class GameContent
         return squad.CreateLineUp(Tables, Formation.Parse(Tables, formation));
     }
 
-    /// <summary>Looks for a squad file of this path, then for one of the game's squads. `null`: not found.</summary>
+    /// <summary>Returns the path of a squad file. `name`: its path, or the name of one of the game's squads. `null`: not
+    /// found.</summary>
     public static string? FindSquad(string name, string? folder = null) =>
         new[] { name, Path.Combine(folder ?? FindFolder(), "squads", name + ".txt") }.FirstOrDefault(File.Exists);
 

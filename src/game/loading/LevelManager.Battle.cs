@@ -3,7 +3,8 @@ namespace LuaFramework;
 // Entering and leaving a match.
 partial class LevelManager
 {
-    /// <summary>The percentages of loading at which the server, and through it the opponent, is informed.</summary>
+    /// <summary>Loading progress, in percent, at which `Network.CSMatchLoading` is called. In an online match, that informs the
+    /// opponent.</summary>
     static readonly int[] battleLoadStage = [30, 60, 80, 99, 100];
 
     void LoadBattle(MatchSetup setup)
@@ -17,10 +18,10 @@ partial class LevelManager
         // The scripts create both teams.
         Util.CallMethod("Game", "InitMatchTeamData");
         setup = setup with { Teams = MatchDataManager?.EnterMatch(), Choices = GameSettings.Instance.GetMatchChoices() };
-        // The scene itself opens within one tick. What takes time is loading its contents.
+        // The scene counts as loaded, since it opens within one tick; what takes time is the rest.
         SceneLoadValue(100);
         ExLoadResourceValue(30);
-        // Let the loading panel appear before the computer is busy.
+        // Draw the loading panel first: loading blocks this thread.
         yield return Wait.NextTick;
         yield return Wait.NextTick;
         if (AtlasManager is { } atlases)
@@ -40,7 +41,7 @@ partial class LevelManager
         yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });
     }
 
-    /// <summary>Returns the user to the menus, because something that the match needs is missing. The log says what.</summary>
+    /// <summary>Returns to the menus and tells the user that the match cannot be played. The log says why.</summary>
     void GiveUp()
     {
         Log.Error("The match cannot be played: its files are damaged or missing.");
@@ -48,8 +49,8 @@ partial class LevelManager
         UIManager?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("NoMatch"), null);
     }
 
-    /// <summary>Reports the loading progress. `loading` loads the match: if it ends before that is complete, the match cannot be
-    /// played, whatever the reason.</summary>
+    /// <summary>Reports the loading progress to the scripts, until the match is loaded. If the routine `loading` ends earlier,
+    /// something is missing: then returns to the menus.</summary>
     IEnumerator<Wait> ReportProgress(int side, Routine loading)
     {
         double battleLoadStageTimeStamp = App.Now;
@@ -72,7 +73,7 @@ partial class LevelManager
 
     void LeaveBattle()
     {
-        // Also destroys its match, the models of the players and the simulation thread.
+        // This also ends the match and its thread, and removes the players.
         Launch.Instance?.Node.Destroy();
         SceneBattleResManager?.Clear();
         UIManager?.ClosePanels(PanelGroup.SceneBattle);

@@ -1,24 +1,23 @@
 namespace LuaFramework;
 
-// Returning to the login panel, and checking for updates while the game is running.
+// Returns to the login panel, and checks for updates while the game is running.
 partial class LevelManager
 {
-    /// <summary>Seconds between two checks.</summary>
+    /// <summary>Seconds between two checks for updates.</summary>
     const float checkVersionTime = 900;
 
-    /// <summary>There is an update, which is installed when the user signs in again.</summary>
+    /// <summary>Whether an update is available. It is installed when the user signs in again.</summary>
     bool needHotFix;
 
     protected override void OnStart() => Every(checkVersionTime, () => CheckVersion(null));
 
-    /// <summary>Checks for updates, periodically and after each match. Users who have postponed one are not asked
-    /// again.</summary>
+    /// <summary>Checks for updates, unless one is already known. Called periodically and after each match.</summary>
     public void CheckVersion(object? param)
     {
         if (!needHotFix) CheckHotFix();
     }
 
-    /// <summary>Checks now, unless the user is in a match or an update is being installed.</summary>
+    /// <summary>Checks for updates, unless the user is in a match or an update is being installed.</summary>
     public void CheckHotFix()
     {
         if (GameManager.Initialize && GameSettings.Instance.MatchTag != GameFlowState.Gameing)
@@ -27,14 +26,14 @@ partial class LevelManager
 
     public void CheckVersionCallBack()
     {
-        // If the response arrives during a match, the check is repeated after it.
+        // If the response arrives during a match, ignore it: there is another check after the match.
         needHotFix = VersionManager?.DiffVersionType == VersionDiffType.HotVersion
             && GameSettings.Instance.MatchTag != GameFlowState.Gameing;
         if (needHotFix) Util.CallMethod("Game", "ShowVersionUpdateWindow");
         else if (GameSettings.Instance.MatchTag != GameFlowState.Gameing) Util.CallMethod("Game", "AskAboutProgram", false);
     }
 
-    /// <summary>Returns to the login panel. Cancels everything that is being loaded.</summary>
+    /// <summary>Returns to the login panel, and cancels all loading.</summary>
     public void ReLogin()
     {
         StopAll();
@@ -48,7 +47,7 @@ partial class LevelManager
         Open(EScene.Empty);
     }
 
-    /// <summary>Shows the login panel again and installs an update that is due, when the empty scene is open.</summary>
+    /// <summary>Shows the login panel again, in the empty scene. Installs an available update first.</summary>
     IEnumerator<Wait> LoginAgain()
     {
         const float delay = 0.5f;
@@ -58,7 +57,7 @@ partial class LevelManager
         yield return delay;
         Util.CallMethod("Game", "CloseLoading");
         MainManager.ShowStadium();
-        // Close the film, which the user has already seen: the panel would wait until it ends.
+        // The user has already seen the opening film, and the login panel would wait for its end.
         LoginVideo.Instance?.Close();
         LoginPanelView login = MainManager.MakeLogin();
         login.Show(true);
@@ -68,7 +67,7 @@ partial class LevelManager
         Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
-    /// <summary>Releases everything that came from the old files, installs the update, and loads everything again.</summary>
+    /// <summary>Releases the old content, installs the update, and loads everything again.</summary>
     IEnumerator<Wait> InstallUpdate()
     {
         UIManager?.Close(PanelId.CmWait);

@@ -1,20 +1,20 @@
 namespace LuaFramework;
 
-/// <summary>The scenes. Each is a layout of that name.</summary>
+/// <summary>Scenes of the application. Matches on small pitches have scenes of their own.</summary>
 public enum EScene
 {
     Empty, Loading, SceneMain, SceneBattle_new, SceneBattle_2v2, SceneBattle_3v3, SceneBattle_5v5, SceneBattle_tutorial,
     SceneBattle_FirstMatch,
 }
 
-/// <summary>Changes scenes: from the menus to a match and back. First, it releases what the old scene used. The scripts' loading
-/// panel shows the progress. This file: the change itself. Battle: entering and leaving a match. ReLogin: returning to the login
-/// panel.</summary>
+/// <summary>Changes between scenes: login panel, menus and matches. This file: opening any scene. Battle: into a match and out of
+/// it. ReLogin: back to the login panel.</summary>
 public sealed partial class LevelManager : Manager
 {
-    /// <summary>How quickly the progress bar follows, per second, and the percentage at which it counts as full.</summary>
+    /// <summary>`followRate`: part of the remaining distance that the progress bar moves per second. `full`: percentage at which
+    /// the bar counts as full.</summary>
     const float followRate = 10, full = 99;
-    /// <summary>Seconds after which the scripts request the club again if there was no response.</summary>
+    /// <summary>Seconds to wait for the club from the server before requesting it again.</summary>
     const float retryInterval = 5;
 
     float sceneLoadValue, ExLoadValue;
@@ -24,7 +24,7 @@ public sealed partial class LevelManager : Manager
 
     public EScene CurrentScene { get; set; } = EScene.Loading;
     public EScene preScene { get; set; } = EScene.Loading;
-    /// <summary>Whether the loading panel covers the menus until the club has arrived from the server.</summary>
+    /// <summary>Whether the menus have to wait behind the loading panel, until the club has arrived from the server.</summary>
     public bool waitLoginMsg { get; set; }
 
     /// <summary>Loading progress in percent: that of the scene or of its resources, whichever is lower.</summary>
@@ -40,24 +40,25 @@ public sealed partial class LevelManager : Manager
     public void SetWaitLoginMsg(bool wait) => waitLoginMsg = wait;
     public bool InSceneMain() => !inLoading && CurrentScene == EScene.SceneMain;
 
-    // Progress never decreases.
+    // These two raise the progress, in percent. It never decreases.
     public void SceneLoadValue(float value) => sceneLoadValue = MathF.Max(sceneLoadValue, value);
     public void ExLoadResourceValue(float value) => ExLoadValue = MathF.Max(ExLoadValue, value);
 
     static bool IsBattle(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
 
-    /// <summary>Leaves the current scene for another one. `match`: the match to play there.</summary>
+    /// <summary>Leaves the current scene and opens another one. `match`: the match to play there, for a scene of a
+    /// match.</summary>
     internal void Open(EScene scene, MatchSetup? match = null)
     {
         UnLoadScene(CurrentScene, scene);
         LoadScene(scene, match);
     }
 
-    /// <summary>Loads a scene. Call `UnLoadScene` first, or use `Open`.</summary>
+    /// <summary>Opens a scene, when `UnLoadScene` has released what the last one used.</summary>
     internal void LoadScene(EScene scene, MatchSetup? match = null)
     {
         (preScene, CurrentScene) = (CurrentScene, scene);
-        // Cancel a change of scene that is still in progress.
+        // Another scene may still be loading.
         StopAll();
         (sceneLoadValue, ExLoadValue, inLoading) = (0, 0, true);
         if (match != null) LoadBattle(match);
@@ -76,7 +77,7 @@ public sealed partial class LevelManager : Manager
         Util.CallMethod("Game", "ShowLoadingPanel");
         Run(RequestClub());
         Routine bar = Run(ShowProgress());
-        // Let the loading panel appear before the computer is busy.
+        // Draw the loading panel first: loading blocks this thread.
         yield return Wait.NextTick;
         yield return Wait.NextTick;
         App.OpenScene(scene.ToString());
@@ -105,7 +106,7 @@ public sealed partial class LevelManager : Manager
         Util.ClearMemory();
     }
 
-    /// <summary>Requests the club while the menus are being loaded, until it arrives.</summary>
+    /// <summary>Requests the club from the server every few seconds until it arrives.</summary>
     IEnumerator<Wait> RequestClub()
     {
         while (waitLoginMsg)
@@ -115,7 +116,7 @@ public sealed partial class LevelManager : Manager
         }
     }
 
-    /// <summary>Replays an episode of the story from the menus. A loading panel covers them until its files are loaded.</summary>
+    /// <summary>Loads an episode of the story behind a loading panel, then calls `opens`. For replays from the menus.</summary>
     public void LoadStory(Action opens) => Run(ShowStoryLoading(opens));
 
     IEnumerator<Wait> ShowStoryLoading(Action opens)
@@ -126,7 +127,7 @@ public sealed partial class LevelManager : Manager
         facade.SendMessageCommand(NotiConst.LOAD_STORYASSET);
         yield return Wait.Until(() => GameManager is not { IsLoadingStory: true });
         panel?.ChangeProgressValue(100);
-        // The film begins when the panel no longer hides it.
+        // The episode begins with a film, so wait until the panel is gone.
         yield return Wait.Until(() => panel.Alive() is not { progressValue: < 100 });
         opens();
         facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
@@ -139,10 +140,10 @@ public sealed partial class LevelManager : Manager
         Util.CallMethod("MatchModule", "InitMatch", 0);
     }
 
-    /// <summary>The episode of the story that is due, or 0 for none. Below 0: the scripts do not know yet.</summary>
+    /// <summary>Returns the number of the episode that is due, 0 for none, or -1 while the club is still loading.</summary>
     static int GetDueEpisode() => Util.CallMethod("Game", "CanLoadStoryAsset") is [{ } answer, ..] ? Convert.ToInt32(answer) : 0;
 
-    /// <summary>Updates the progress bar of the scripts until it is full.</summary>
+    /// <summary>Moves the progress bar smoothly, until it is full.</summary>
     IEnumerator<Wait> ShowProgress()
     {
         Slider? bar = null;
@@ -152,23 +153,23 @@ public sealed partial class LevelManager : Manager
             bar = bar.Alive() ?? (Util.CallMethod("Game", "GetLoadProgressBar") is [Slider found, ..] ? found : null);
             if (bar == null) ShowOwnPanel();
             LoadingPanelView.Instance?.ChangeProgressValue(pbValue);
-            // Without the 0.1 the last percent would take forever.
+            // At least 0.1 per tick, because the distance to move becomes ever smaller.
             curValue = MathF.Min(100, Maths.Lerp(curValue, pbValue, followRate * App.Delta) + 0.1f);
             Util.CallMethod("Game", "EventBrocast", "ChangeLoadingValue", curValue);
         }
         facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
     }
 
-    /// <summary>Shows a simple loading panel, for when the scripts have none, or not yet.</summary>
+    /// <summary>Shows a simple loading panel, as long as the scripts cannot show theirs.</summary>
     void ShowOwnPanel()
     {
         if (LoadingPanelView.Instance == null) UIManager?.Creat<LoadingPanelView>(PanelId.Loading)?.Show();
     }
 
-    /// <summary>Releases what a scene used. Call before the next one is loaded.</summary>
+    /// <summary>Closes the panels of a scene and releases its content. Call before opening the next scene.</summary>
     public void UnLoadScene(EScene scene, EScene nextScene)
     {
-        // Cancel a change of scene that is still in progress: otherwise it would be reported as a failure.
+        // Cancel loading first, or the missing scene would be reported as an error.
         StopAll();
         if (scene == EScene.SceneMain)
         {

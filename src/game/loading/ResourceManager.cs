@@ -1,12 +1,11 @@
 namespace LuaFramework;
 
-/// <summary>Keeps the files of panels, the story and matches in memory, in bundles with the names that scripts use. A bundle is
-/// one or more folders of the game's files. "StreamingAssets" lists the folders, unless they follow from the name, and the
-/// bundles on which a bundle depends.</summary>
+/// <summary>Loads files of panels, the story and matches in bundles, which scripts request by name. A bundle consists of one or
+/// more folders. The file "StreamingAssets" lists these folders, and other bundles that a bundle needs.</summary>
 public sealed class ResourceManager : Manager
 {
     const string manifestName = AppConst.AssetDir, storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
-    /// <summary>Seconds that reading files may take per tick.</summary>
+    /// <summary>Seconds per tick to spend on reading files.</summary>
     const double maxTickTime = 0.004;
 
     sealed record BundleEntry(string[] Folders, string[] Dependencies);
@@ -19,8 +18,8 @@ public sealed class ResourceManager : Manager
     public bool Initialized { get; private set; }
     public IReadOnlyDictionary<string, Bundle?> Bundles => bundles;
 
-    /// <summary>A line is, for example, "SceneAllAB  ui/CmWait": a bundle, its folders, then the bundles on which it
-    /// depends.</summary>
+    /// <summary>Reads the list of bundles. Example of a line: "SceneAllAB  ui/CmWait" with the name, its folders, and the bundles
+    /// that it needs.</summary>
     public void Initialize()
     {
         if (Initialized) return;
@@ -38,14 +37,15 @@ public sealed class ResourceManager : Manager
         Initialized = true;
     }
 
-    /// <summary>The name of a bundle's file: in lower case, with the extension of bundles.</summary>
+    /// <summary>Returns the file name of a bundle: lower case, with the extension of bundles.</summary>
     static string FileName(string name)
     {
         name = name.ToLowerInvariant();
         return name.EndsWith(AppConst.ExtName, StringComparison.Ordinal) ? name : name + AppConst.ExtName;
     }
 
-    /// <summary>Scripts can assign several packages to one bundle, but here each package has a folder of its own.</summary>
+    /// <summary>Returns the bundle that contains a package: `bundle` if there is one of that name, else the package's own
+    /// folder.</summary>
     public string BundleOf(string package, string bundle) =>
         manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
 
@@ -60,7 +60,7 @@ public sealed class ResourceManager : Manager
             ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
     }
 
-    /// <summary>Loads a bundle and its dependencies at once. Null if there is no such bundle.</summary>
+    /// <summary>Loads a bundle, and those that it needs, at once. `null`: there is no such bundle.</summary>
     public Bundle? LoadAssetBundle(string name)
     {
         name = FileName(name);
@@ -71,13 +71,13 @@ public sealed class ResourceManager : Manager
         return bundle;
     }
 
-    /// <summary>Loads over several ticks. Run this as a routine of a component.</summary>
+    /// <summary>Loads a bundle over several ticks, as a routine. `callback` receives `null` if there is no such bundle.</summary>
     public IEnumerator<Wait> LoadAssetBundleAsync(string name, Action<Bundle?> callback, bool loadDependencies = true)
     {
         name = FileName(name);
         foreach (string file in loadDependencies ? GetDependencies(name).Append(name) : [name])
         {
-            // Another caller may be loading it.
+            // Another routine may be loading this bundle.
             if (loadingBundles.Contains(file)) Log.Info("LoadAssetBundleAsync 加载中 : " + file); // it is being loaded
             while (loadingBundles.Contains(file)) yield return Wait.NextTick;
             if (bundles.GetValueOrDefault(file) != null || Open(file) is not { } bundle) continue;
@@ -87,17 +87,18 @@ public sealed class ResourceManager : Manager
                 while (loadingBundles.Contains(file) && !bundle.Load(maxTickTime)) yield return Wait.NextTick;
                 if (loadingBundles.Contains(file)) bundles[file] = bundle;
             }
-            // Also if the caller has been destroyed meanwhile: others would wait forever.
+            // Also when the routine is cancelled: other routines wait for this.
             finally { loadingBundles.Remove(file); }
         }
         callback(bundles.GetValueOrDefault(name));
     }
 
-    /// <summary>Calls back with 1 when the bundle is loaded, or cannot be loaded.</summary>
+    /// <summary>Loads a bundle over several ticks, and calls `callback` with 1 when it is loaded or cannot be loaded.</summary>
     public void LoadAssetBundleASync(string name, Action<float>? callback, bool loadDependencies = true, bool isStory = false) =>
         Run(OnLoadAssetBundleSync([name], _ => callback?.Invoke(1), loadDependencies, isStory));
 
-    /// <summary>Loads several bundles. The callback gets the names of all of them, including dependencies.</summary>
+    /// <summary>Loads several bundles over several ticks. `callback` receives the names of all loaded bundles, including those
+    /// that they need.</summary>
     public void LoadUGUIAssetBundleSync(List<string> names, Action<List<string>>? callback = null, bool loadDependencies = true,
         bool isStory = false) =>
         Run(OnLoadAssetBundleSync(names, callback, loadDependencies, isStory));
@@ -118,17 +119,18 @@ public sealed class ResourceManager : Manager
         done?.Invoke(all);
     }
 
-    /// <summary>"Login/LoginBg" is LoginBg in the bundle ugui_login.</summary>
+    /// <summary>Returns a file of a bundle for panels. Example of a path: "Login/LoginBg" is the file LoginBg in the bundle
+    /// ugui_login.</summary>
     public object? LoadUGUIAsset(string path) => FindAsset(ugui, path, (bundle, name) => bundle.Find(name));
     public T? LoadUGUIAsset<T>(string path) where T : class => FindAsset(ugui, path, (bundle, name) => bundle.Find<T>(name));
     public object? LoadUGUIAsset(string path, Type type) => FindAsset(ugui, path, (bundle, name) => Find(bundle, name, type));
-    /// <summary>`before` is an obsolete path that scripts still pass. It is ignored.</summary>
+    /// <summary>Returns a file of any bundle. `before`: an obsolete path that scripts still pass; not used.</summary>
     public object? LoadOtherAsset(string before, string path) => LoadOtherAsset(path);
     public object? LoadOtherAsset(string before, string path, Type type) =>
         FindAsset("", path, (bundle, name) => Find(bundle, name, type));
     public T? LoadOtherAsset<T>(string before, string path) where T : class => LoadOtherAsset(path) as T;
     public object? LoadOtherAsset(string path) => FindAsset("", path, (bundle, name) => bundle.Find(name));
-    /// <summary>Nodes are created from layouts.</summary>
+    /// <summary>Returns a file as `type`. For nodes, returns the layout from which they are created.</summary>
     static object? Find(Bundle bundle, string name, Type type) => type == typeof(Node) ? bundle.Find<Layout>(name)
         : bundle.Find(name) is { } found && type.IsInstanceOfType(found) ? found : null;
 
@@ -141,14 +143,14 @@ public sealed class ResourceManager : Manager
         return LoadAssetBundle(kind + path[..end]) is { } bundle ? find(bundle, path[(end + 1)..]) : null;
     }
 
-    /// <summary>Passes on those assets that exist, in the order of their names in `names`.</summary>
+    /// <summary>Passes files of a bundle to the callback, in the order of `names`. Missing files are left out.</summary>
     public void LoadMould(string bundle, string[] names, Action<object[]>? callback)
     {
         Bundle? from = LoadAssetBundle(bundle);
         callback?.Invoke([.. names.Select(name => from?.Find(name)).OfType<object>()]);
     }
 
-    /// <summary>Keeps its dependencies, since other bundles may need them.</summary>
+    /// <summary>Releases a bundle, but not those that it needs, since others may need them, too.</summary>
     public void UnloadAssetBundle(string name)
     {
         if (bundles.Remove(FileName(name), out Bundle? gone)) gone?.Close();
@@ -161,7 +163,7 @@ public sealed class ResourceManager : Manager
         storyBundles.Remove(FileName(name));
     }
 
-    /// <summary>Releases the bundles of dialogues. Without `all`, keeps the one that all dialogues share.</summary>
+    /// <summary>Releases the bundles of dialogues. `all`: also the one that all dialogues share.</summary>
     public void UnloadStoryBundle(bool all)
     {
         foreach (string name in storyBundles.Where(name => all || name != storyCommonBundles).Reverse().ToArray())

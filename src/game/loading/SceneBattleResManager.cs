@@ -2,27 +2,27 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Loads what a match needs besides its scene, before the scene opens, so that nothing is loaded during play. Provides
-/// it by name and releases it after the match.</summary>
+/// <summary>Loads layouts and lessons for a match before its scene opens, so that nothing has to be loaded during play. Releases
+/// them after the match.</summary>
 public sealed class SceneBattleResManager : Manager
 {
     const string SceneBattlePath = "SceneBattlePrefab", SceneFirstMatchPath = Game.MatchRecorder.LessonPackage;
-    /// <summary>Layouts shown over and on the pitch: the touch controls, the names above players, the transition between two
-    /// camera shots, the crests and the score on the grass, and the hints of lessons.</summary>
+    /// <summary>Names of layouts: the touch controls, the names above players, the transition between two camera shots, crests
+    /// and score on the grass, and the hints of lessons.</summary>
     public const string TouchCanvasName = "Canvas_Touch", MatchCanvasName = "MatchCanvas", MatchMaskName = "MatchMask",
         TeamLogo = "Logo", Canvas_GuideName = "Canvas_Guide";
 
     static readonly string[] required = [TouchCanvasName, MatchCanvasName, MatchMaskName, TeamLogo];
 
     readonly Dictionary<string, Bundle> Assetbundles = [];
-    /// <summary>Loaded, but no node has been created from them yet.</summary>
+    /// <summary>Layouts by name from which no node has been created yet.</summary>
     readonly Dictionary<string, Layout> prefabs = [];
     readonly Dictionary<string, Node> GameObjects = [];
 
     public static SceneBattleResManager? inst { get; private set; }
 
     public bool ResLoaded { get; private set; }
-    /// <summary>Something is missing, so the match cannot be played.</summary>
+    /// <summary>Whether a required layout is missing, so that the match cannot be played.</summary>
     public bool Failed { get; private set; }
 
     protected override void OnCreate() => inst = this;
@@ -33,7 +33,7 @@ public sealed class SceneBattleResManager : Manager
         if (inst == this) inst = null;
     }
 
-    /// <summary>Progress on the loading panel runs from `start` to `end` percent.</summary>
+    /// <summary>Starts to load everything for a match. The progress bar moves from `start` to `end` percent.</summary>
     public void LoadRes(int start, int end)
     {
         ResLoaded = Failed = false;
@@ -57,9 +57,9 @@ public sealed class SceneBattleResManager : Manager
             }
             Report();
         }
-        // The music is loaded with the sounds of the scene.
+        // The music is loaded with the scene, so this part is done.
         if (settings.BgMusicMode) Report();
-        // If the files of the lesson are missing, the match is played without it.
+        // Without the files of its lesson, the match is played as an ordinary one.
         if (hasLesson)
         {
             Report();
@@ -86,8 +86,7 @@ public sealed class SceneBattleResManager : Manager
         else Log.Error($"加载AssetBundle {folder} 失败!!!"); // the package could not be loaded
     }
 
-    /// <summary>Creates the layout of this name when it is first requested, then returns the same node until the match is
-    /// over.</summary>
+    /// <summary>Returns the node of a layout. Creates it at the first call; it exists until the end of the match.</summary>
     public Node? GetObj(string name)
     {
         if (GameObjects.GetValueOrDefault(name).Alive() is { } known) return known;
@@ -99,10 +98,11 @@ public sealed class SceneBattleResManager : Manager
 
     public object? GetObj(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find(name);
 
-    /// <summary>The script of a lesson, or for one of its scenes the match state at the start or the recorded input.</summary>
+    /// <summary>Returns a file of a lesson: its script, or for one of its scenes the recorded input or the state at its
+    /// start.</summary>
     public byte[]? GetRecordText(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<byte[]>(name);
 
-    /// <summary>The layout at `path`, else the match's own layout of that name.</summary>
+    /// <summary>Returns the layout of an effect: at `path` or, if there is none, that of the match with this name.</summary>
     public Layout? GetEffectObj(string path, string name) => Assets.Has<Layout>(path)
         ? Assets.Load<Layout>(path) : Assetbundles.GetValueOrDefault(SceneBattlePath)?.Find<Layout>(name);
 
@@ -110,10 +110,10 @@ public sealed class SceneBattleResManager : Manager
 
     public bool AnimAssetLoaded { get; private set; }
 
-    /// <summary>The animation clips as text, by address: "Animations/" and the clip's name.</summary>
+    /// <summary>Returns all animation clips as text, by address: "Animations/" and the clip's name.</summary>
     public IReadOnlyDictionary<string, string> GetAnimTextAsset() => AnimTextAssets;
 
-    /// <summary>Loads all animation clips, some in each tick, so that the game does not freeze.</summary>
+    /// <summary>Starts to load all animation clips, some per tick, so that the game does not freeze.</summary>
     public void LoadAnimText() => Run(OnLoadAnimText());
 
     IEnumerator<Wait> OnLoadAnimText()
@@ -133,7 +133,7 @@ public sealed class SceneBattleResManager : Manager
 
     public void Clear()
     {
-        // Cancel a match that is still loading.
+        // The next match may still be loading.
         StopAll();
         MatchAudioMgr.Instance?.Clear();
         ResLoaded = Failed = false;

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>A pooled list of names, for temporary use.</summary>
+/// <summary>A reusable list of strings from a pool.</summary>
 public sealed class StringList : ResettableItem
 {
     public List<string> list { get; } = [];
