@@ -1,6 +1,7 @@
 namespace Game;
 
-/// <summary>Applies a position and rotation of the simulation, where z is up, to a scene node, where y is up.</summary>
+/// <summary>Moves a scene node to a position and rotation of the simulation, whose z axis points up. In the scene, y
+/// does.</summary>
 public sealed class BallVisualState(Node node, string name)
 {
     public string Name => name;

@@ -3,7 +3,7 @@ namespace Game;
 /// <summary>Opens the scene of a match: the stadium with camera and HUD, and `Launch`, which loads the match itself.</summary>
 static class BattleScene
 {
-    /// <summary>Returns the scene for a match, by the size of its pitch.</summary>
+    /// <summary>Returns the scene of a match, which depends on the size of the pitch.</summary>
     public static EScene GetScene(MatchSetup setup) =>
         GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.GroundType switch
         {
@@ -13,7 +13,7 @@ static class BattleScene
             _ => EScene.SceneBattle_new,
         };
 
-    /// <summary>Returns the layout for a match. All small pitches have the same one. Every third match is played in the
+    /// <summary>Returns the layout of the stadium. Small pitches share one. A third of all matches are played in the
     /// evening.</summary>
     static string GetLayout(MatchSetup setup) => (GetScene(setup) != EScene.SceneBattle_new, setup.Seed % 3 == 2) switch
     {
@@ -23,17 +23,17 @@ static class BattleScene
         _ => "SceneBattle_new",
     };
 
-    /// <summary>Replaces the current scene by that of a match, and starts loading the match.</summary>
+    /// <summary>Replaces the current scene by a stadium, and starts to load the match there.</summary>
     public static void Open(MatchSetup setup)
     {
         // Saved first, in case the graphics driver crashes in the match.
         Settings.Save();
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
-        // Anti-aliasing is off during a match (the whole image is smoothed instead), unless the user has turned it on.
+        // During a match, the whole image is smoothed instead of using multisampling, unless the user has chosen both.
         Quality.Multisampling = GameSettings.Instance.SmoothEdges ? 4 : 0;
         Assets.Make(GetLayout(setup), App.Scene);
-        // Adds what the layout lacks.
+        // Some layouts lack the following objects.
         Node ball = App.Find("Ball") ?? new Node("Ball");
         BallAverage average = App.Scene.All<BallAverage>().FirstOrDefault() ?? new Node("BallAverage").Add<BallAverage>();
         average.target ??= ball;

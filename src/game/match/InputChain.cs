@@ -2,22 +2,23 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Carries the input of a match from its source to the `MatchRunner`. In a local match, it comes from the user or a
-/// recording, and passes the recorder of the match, the lesson, and the recorder of scenes for lessons. In an online match, it
-/// comes from the server.</summary>
+/// <summary>Passes input to the `MatchRunner`, which plays the match. In a local match, input comes from the user or from a
+/// recording; on its way, it is recorded and may start scenes of a lesson. In an online match, it comes from the
+/// server.</summary>
 sealed class InputChain : IDisposable
 {
     readonly MatchSetup setup;
     readonly PlayerInput controls;
     readonly MatchInputRecorder? matchRecorder;
 
-    /// <summary>The start of the chain, which also works before the match exists.</summary>
+    /// <summary>The user's input or a recording, before any lesson. Also used to create a match that begins later than at
+    /// kick-off.</summary>
     public IMatchInput Source { get; }
-    /// <summary>`null`: the match is played on this machine only.</summary>
+    /// <summary>Connection to the other user. `null` in a local match.</summary>
     public OnlineSession? OnlineSession { get; private set; }
-    /// <summary>Runs the lesson, if this match is one.</summary>
+    /// <summary>The lesson, if this match is one.</summary>
     public MatchRecorder? Lesson { get; private set; }
-    /// <summary>Records scenes for lessons. `null` in online matches and without a user.</summary>
+    /// <summary>Records scenes for new lessons. `null` in online matches and without a user.</summary>
     public SceneRecorder? SceneRecorder { get; private set; }
 
     public InputChain(MatchSetup setup, PlayerInput controls)
@@ -28,7 +29,7 @@ sealed class InputChain : IDisposable
         Source = matchRecorder ?? Source;
     }
 
-    /// <summary>Connects the chain to the match, and returns the runner at its end.</summary>
+    /// <summary>Connects everything to the match, when it has been created. Returns the runner that plays it.</summary>
     public MatchRunner Connect(Launch launch, MatchSimulation match, CameraFollow camera)
     {
         controls.Attach(match, camera);
@@ -55,7 +56,7 @@ sealed class InputChain : IDisposable
     }
 
     /// <summary>Reads the user's input and advances the lesson. Call once per tick, before the match advances. `hasMenu`: a menu
-    /// is open over the match. `isVisible`: the first frame of play has been drawn, so the lesson can begin.</summary>
+    /// is open over the match. `isVisible`: the first frame has been drawn, so that the lesson can begin.</summary>
     public void Update(bool hasMenu, bool isVisible)
     {
         controls.Read();
@@ -64,11 +65,12 @@ sealed class InputChain : IDisposable
         if (isVisible && SceneRecorder is not { IsWaiting: true }) Lesson?.Process(App.Delta);
     }
 
-    /// <summary>Reduces the number of steps in this tick, because a lesson holds the match or slows it down.</summary>
+    /// <summary>Returns how many steps to play in this tick: `count`, or fewer if a lesson stops the match or slows it
+    /// down.</summary>
     public int LimitSteps(int count) =>
         SceneRecorder is { IsWaiting: true } ? 0 : Math.Min(count, Lesson?.ProcessNum ?? count);
 
-    /// <summary>Writes everything played so far to the recording of this match.</summary>
+    /// <summary>Writes all input so far to the recording of this match.</summary>
     public void FlushRecording() => matchRecorder?.Flush();
 
     public void Dispose()

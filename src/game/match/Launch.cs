@@ -2,20 +2,21 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The match in its scene: sets it up, advances it once per tick, and ends it.</summary>
+/// <summary>The running match: loads it, advances it once per tick, and ends it. Everything that shows the match gets it from
+/// here. For the order of events, see "From the menus to a match" in CONTRIBUTING.md.</summary>
 public sealed class Launch : Component
 {
     const string firstMatchKey = AppConst.AppPrefix + "FirstTimeEnterGame";
 
-    /// <summary>At lower frame rates, each tick plays more steps.</summary>
+    /// <summary>Ticks per second for which a match is created. At 30 ticks per second, each tick plays more steps.</summary>
     public const int TargetFrameRate = 60;
 
     public static Launch? Instance { get; private set; }
 
-    /// <summary>Whether the match was started by the menus' scripts, which are told the result.</summary>
+    /// <summary>Whether the match was started from the menus, whose scripts get the result.</summary>
     public static bool IsFromMenus => Instance?.Setup.Choices != null;
 
-    /// <summary>On while lessons are debugged: steps run on the main thread.</summary>
+    /// <summary>Whether a developer debugs lessons. The match then runs on the main thread.</summary>
     static bool IsTutorialDebug => MainManager.Instance.Alive() is { tutorialDebug: true };
 
     readonly QualityWatchdog qualityWatchdog = new();
@@ -31,48 +32,48 @@ public sealed class Launch : Component
     public MatchSignalHub Signals { get; } = new();
     public MatchScene? Scene { get; private set; }
     public PlayerInput Controls { get; } = new();
-    /// <summary>`null`: the match is played on this machine only.</summary>
+    /// <summary>The online match. `null` in a local match.</summary>
     public OnlineMatch? Online => input?.OnlineSession?.Online;
     /// <summary>Round-trip time to the server in ms.</summary>
     public int Ping => Online == null ? 0 : MainManager.Instance.Alive()?.PingTime ?? 0;
-    /// <summary>Runs the lesson, if this match is one.</summary>
+    /// <summary>The lesson, if this match is one.</summary>
     internal MatchRecorder? Lesson => input?.Lesson;
-    /// <summary>Records scenes for lessons. `null` in online matches and without a user.</summary>
+    /// <summary>Records scenes for new lessons. `null` in online matches and without a user.</summary>
     internal SceneRecorder? SceneRecorder => input?.SceneRecorder;
-    /// <summary>Displays a lesson's instructions.</summary>
+    /// <summary>Displays the instructions of a lesson.</summary>
     internal ILessonPanel? LessonPanel { get; set; }
 
-    /// <summary>Setup progress from 0 to 1.</summary>
+    /// <summary>Loading progress from 0 to 1.</summary>
     public float Progress { get; private set; }
-    /// <summary>Whether the match could not be created; the log says why.</summary>
+    /// <summary>Whether the match could not be created. The log says why.</summary>
     public bool Failed => setupRoutine is { IsDone: true } && Progress < 1;
-    /// <summary>Whether play has started; stays true while paused.</summary>
+    /// <summary>Whether play has begun. Also true while the match is paused.</summary>
     public bool IsPlaying { get; private set; }
     /// <summary>Whether the user has paused the match.</summary>
     public bool IsPaused { get; set; }
     /// <summary>Whether a menu is open over the match, which then gets the key presses.</summary>
     public bool HasMenu { get; set; }
     public bool HasEnded { get; private set; }
-    /// <summary>Maximum number of steps per tick. 0 holds the match, for lessons.</summary>
+    /// <summary>Maximum number of steps per tick. 0: the match stands still, for lessons.</summary>
     public int ProcessNum { get; set; } = 3;
-    /// <summary>Ticks played so far. Tests calculate the expected match time from it.</summary>
+    /// <summary>Number of ticks since play began, without pauses.</summary>
     public long Ticks { get; private set; }
 
-    /// <summary>Raised when the match is set up and its players are on the pitch, before play begins.</summary>
+    /// <summary>Raised when the match and its views are loaded, before play begins.</summary>
     internal event Action<MatchSimulation>? MatchReady;
-    /// <summary>Raised once when the match has ended, for its views.</summary>
+    /// <summary>Raised once, when the match has ended.</summary>
     internal event Action<MatchEndType>? Ended;
 
-    /// <summary>Updates after all other components.</summary>
+    /// <summary>After all other components.</summary>
     public override int Order => 1000;
 
-    /// <summary>Queues a change to the match, made between two steps.</summary>
+    /// <summary>Queues a change to the match, which is made between two steps.</summary>
     public void Queue(Action<MatchSimulation> operation) => runner?.Queue(operation);
 
-    /// <summary>Writes everything played so far to the recording of this match.</summary>
+    /// <summary>Writes all input so far to the recording of this match.</summary>
     internal void FlushRecording() => input?.FlushRecording();
 
-    // Setup
+    // Loading
 
     protected override void OnCreate()
     {
@@ -83,7 +84,7 @@ public sealed class Launch : Component
         Signals.On(MatchSignalKind.MatchEnds, this, signal => SendMessage(NotiConst.Match_End, (int)signal.A));
         Signals.On(MatchSignalKind.PauseWindow, this, signal =>
         {
-            // Reconnecting to an online match also replays time-outs that ended long ago.
+            // A user who reconnects to an online match also gets the signals of earlier time-outs.
             if (Match!.IsSetting()) SendMessage(NotiConst.Match_Pause, (int)signal.A);
         });
         worker = new(RunSteps);
@@ -92,7 +93,8 @@ public sealed class Launch : Component
         App.Quits += worker.Stop;
     }
 
-    /// <summary>Loads the match. Then play begins; in a match from the menus only when they call `GameStart`.</summary>
+    /// <summary>Starts to load a match. Play then begins by itself or, in a match from the menus, when they call
+    /// `GameStart`.</summary>
     internal void InitGame(MatchSetup setup)
     {
         Setup = setup;
@@ -123,7 +125,7 @@ public sealed class Launch : Component
         foreach (float part in scene.CreatePlayers(figures))
         {
             Progress = 0.75f + part * 0.17f;
-            // Half a team per tick is fast enough not to be noticed.
+            // Half a team per tick: frames are still drawn often enough for a smooth progress bar.
             if (scene.Players.Count % 11 == 0) yield return Wait.NextTick;
         }
 
@@ -145,12 +147,12 @@ public sealed class Launch : Component
             yield return Wait.Until(() => !warmUp.IsAlive);
         }
         Progress = 1;
-        // An online match begins when the other machine has loaded it, too.
+        // An online match begins when both machines have loaded it.
         if (Online != null) Online.ReportLoading(100);
         else if (canBegin) GameStart();
     }
 
-    /// <summary>Starts play, or lets it start as soon as the match is set up.</summary>
+    /// <summary>Begins play or, if the match is still loading, lets it begin right after that.</summary>
     public void GameStart()
     {
         canBegin = true;
@@ -160,22 +162,22 @@ public sealed class Launch : Component
         MatchAudioMgr.Instance?.GameStart();
         MainManager.Instance.Alive()?.SendMatchLog("GameStart");
         NotifyFirstTimeEnterGame();
-        // Collect the garbage of loading now, not during an attack. The second collection moves the survivors to the oldest
-        // generation, which later minor collections skip.
+        // Collect the garbage of loading now, because a collection during play would be visible. The second call moves what
+        // remains to the oldest generation, which small collections skip.
         GC.Collect();
         GC.Collect();
         Match.FrameClock.Restart();
         IsPlaying = true;
-        // A local match pauses while the window is minimised; an online match continues.
+        // A local match pauses while the window is minimised. An online match cannot.
         App.PausesWhenMinimised = Online == null;
-        // Online matches have to exchange input before the first step.
+        // Both machines exchange input before the first step of an online match.
         if (Online != null) return;
-        // The first steps and the panels' reaction to them are the slowest; run them now, while no frame is due.
+        // The first steps are the slowest, also for the panels that react to them. Play them now, before the first frame.
         BeginSteps();
         worker.Wait();
     }
 
-    /// <summary>Removes the shadows of people beside the pitch at the lowest quality.</summary>
+    /// <summary>Turns off the shadows of people beside the pitch, at the lowest graphics quality.</summary>
     static void ApplyLightCulling()
     {
         const int lowestQuality = 2, bystanderLayer = 2;
@@ -199,7 +201,7 @@ public sealed class Launch : Component
         if (!IsPlaying || runner == null) return;
         if (Match!.IsGameOver())
         {
-            // Still carries out queued operations, such as a restart of the match.
+            // Runs queued operations, for example one that restarts the match.
             runner.BeginTick();
             return;
         }
@@ -211,16 +213,16 @@ public sealed class Launch : Component
         }
         input!.Update(HasMenu, Ticks > 0);
         runner.BeginTick();
-        // Steps that only catch up are not shown.
+        // While an online match catches up with the other machine, nothing is drawn.
         if (!runner.IsCatchingUp) Scene!.PresentFrame();
         Ticks++;
     }
 
-    /// <summary>Plays the steps of this tick on the worker thread, while the frame is drawn.</summary>
+    /// <summary>Lets the match thread play the steps of this tick, while the frame is drawn.</summary>
     void BeginSteps()
     {
         if (!IsPlaying || IsPaused || runner == null) return;
-        // `TickRate` is fixed per match. If the application's rate was reduced later, each tick runs more steps.
+        // A match is created for `TickRate` ticks per second. If the application now runs at fewer, each tick plays more steps.
         runner.StepsPerTick = input!.LimitSteps(ProcessNum) * Match!.Options.TickRate / App.Rate;
         if (IsTutorialDebug) RunSteps();
         else worker.Run();
@@ -232,24 +234,24 @@ public sealed class Launch : Component
         catch (Exception fault) { Log.Error("TeamThreadError", fault); }
     }
 
-    /// <summary>Whether the computer plays for a team while its user presses nothing. In a local match the settings decide;
-    /// online, both machines must change it at the same step, which the server chooses.</summary>
+    /// <summary>Asks the server to change whether the computer plays for the user's team while he presses nothing. Both machines
+    /// then do so at the same step. Does nothing in a local match, which reads the settings.</summary>
     public void SetRemoteAutoMode(int side, bool auto)
     {
         if (side == Match?.GetUserSide()) Online?.RequestHelp(auto);
     }
 
-    /// <summary>Reacts to an opponent whose inputs are late, or who has disconnected. See `OnlineSession.SetDelayMode`.</summary>
+    /// <summary>Handles an opponent whose input is late, or who has disconnected. See `OnlineSession.SetDelayMode`.</summary>
     public void SetDelayMode(int level, int waitValue) => input?.OnlineSession?.SetDelayMode(level, waitValue);
 
     // End
 
-    /// <summary>The user gives up. In an online match the scripts are told, and the server reports the end to both
+    /// <summary>Ends the match because the user gives up. In an online match, asks the server to end it on both
     /// machines.</summary>
     public void ForceMatchEnd()
     {
         if (Match == null || HasEnded) return;
-        // Logged to learn when users give up.
+        // The report shows developers when users give up.
         MainManager.Instance.Alive()?.SendMatchLog($"GiveUp {LuaHelper.GetMatchDataManager()?.GetFormatMatchTimeMs()}");
         if (Match.Options.IsOnline)
             Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, 0, (uint)Match.GetMatchTimeMs(), 0);
@@ -258,15 +260,15 @@ public sealed class Launch : Component
             online.GiveUp();
             return;
         }
-        // Sent as at any other end, so that a result entered by a developer still counts.
+        // Panels handle this like any other end; there, a developer may have entered another result.
         SendMessage(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
         EndMatch(MatchEndType.MatchForceEnd);
     }
 
-    /// <summary>Runs between two ticks, so event handlers may read the final statistics.</summary>
+    /// <summary>Ends the match, stores the result, and reports it to the menus.</summary>
     public void EndMatch(MatchEndType reason)
     {
-        // Giving up ends the match, whose own signal then gets here again.
+        // Ending the match sends a signal, whose handler calls this method again.
         if (runner == null || HasEnded) return;
         HasEnded = true;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
@@ -289,7 +291,7 @@ public sealed class Launch : Component
         worker.Stop();
         IsPlaying = App.PausesWhenMinimised = false;
         input?.Dispose();
-        // A match that is still being created is released as soon as it exists.
+        // Releases the match even if it is still being created.
         creation?.ContinueWith(static created => created.Result.Dispose(), CancellationToken.None,
             TaskContinuationOptions.OnlyOnRanToCompletion | TaskContinuationOptions.ExecuteSynchronously, TaskScheduler.Default);
         (creation, input, runner, Match, Scene) = (null, null, null, null, null);

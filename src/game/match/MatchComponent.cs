@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Base class for cameras, lights, crowd and sounds of the stadium. Its layout is loaded before the match, so they run
-/// without one until `Begin`.</summary>
+/// <summary>Base class for cameras, lights, crowd and sounds of the stadium. They exist before the match does: it is `null` until
+/// `Begin`.</summary>
 public abstract class MatchComponent : Component
 {
     Launch? launch;

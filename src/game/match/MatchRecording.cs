@@ -4,11 +4,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Records the users' input in a match, so that the match can be played again. The first line of the file is the
-/// `MatchSetup`; each further line holds the input for 30 ms, preceded by the number of times that it repeats.</summary>
+/// <summary>Writes the input of a match to a file, from which the match can be played again. The first line is the `MatchSetup`.
+/// Each further line contains the number of times that it repeats, and the input for 30 ms.</summary>
 sealed class MatchInputRecorder : IMatchInput, IDisposable
 {
-    /// <summary>Recording of the last match played on this computer.</summary>
+    /// <summary>File with the last match that was played on this computer.</summary>
     public static string LastFile => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "last-match.txt");
 
     readonly IMatchInput source;
@@ -17,10 +17,10 @@ sealed class MatchInputRecorder : IMatchInput, IDisposable
     int repeatCount;
     bool hasFailed;
 
-    /// <summary>Records to `LastFile`. Returns `null` if this match cannot be recorded.</summary>
+    /// <summary>Starts a recording in `LastFile`. Returns `null` for matches that the file format does not support.</summary>
     public static MatchInputRecorder? Start(IMatchInput source, MatchSetup setup)
     {
-        // The file format has no room for clubs and other machines.
+        // The file contains neither the teams of clubs, nor the input of other machines, nor the progress of lessons.
         bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
         if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Connection != null || isLesson)
             return null;
@@ -36,7 +36,7 @@ sealed class MatchInputRecorder : IMatchInput, IDisposable
     {
         this.source = source;
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
-        // Deleted, not overwritten: another instance may still be writing its own match to the old file.
+        // Delete instead of overwriting: another instance of the game may still be recording to the old file.
         File.Delete(path);
         file = new StreamWriter(path);
         file.WriteLine(JsonSerializer.Serialize(setup with { Recording = null, StartAt = 0 }));
@@ -58,7 +58,7 @@ sealed class MatchInputRecorder : IMatchInput, IDisposable
         }
     }
 
-    /// <summary>Flushes every line, so that the file is complete after a crash.</summary>
+    /// <summary>Writes the last line with its number of repeats, so that the file is complete even after a crash.</summary>
     void WriteLine()
     {
         if (hasFailed) return;
@@ -70,14 +70,14 @@ sealed class MatchInputRecorder : IMatchInput, IDisposable
         catch (IOException fault) { StopRecording(fault); }
     }
 
-    /// <summary>Writing has failed, for example because the disk is full. The match continues without a recording.</summary>
+    /// <summary>Stops the recording after an error, such as a full disk. The match continues.</summary>
     void StopRecording(IOException fault)
     {
         if (!hasFailed) Log.Warn($"This match is no longer being recorded: {fault.Message}");
         hasFailed = true;
     }
 
-    /// <summary>Writes everything played so far to the file.</summary>
+    /// <summary>Writes all input so far to the file.</summary>
     public void Flush()
     {
         WriteLine();
@@ -93,7 +93,7 @@ sealed class MatchInputRecorder : IMatchInput, IDisposable
     }
 }
 
-/// <summary>Plays a recorded match back. When the recording ends, `NextInput` takes over.</summary>
+/// <summary>Returns the input of a recorded match and, when the recording ends, that of `NextInput`.</summary>
 sealed class RecordedMatch : IMatchInput
 {
     readonly List<int[]> pieces = [];
@@ -105,7 +105,7 @@ sealed class RecordedMatch : IMatchInput
 
     public static RecordedMatch Read(string path)
     {
-        // Ignore the text behind the last line break: the program may have ended while writing a line.
+        // Ignore the text after the last line break: the program may have crashed while writing it.
         string[] lines = File.ReadAllText(path).ReplaceLineEndings("\n").Split('\n')[..^1];
         try
         {
@@ -132,7 +132,8 @@ sealed class RecordedMatch : IMatchInput
         }
     }
 
-    /// <summary>Older files lack the last two numbers: `HelpsIdle` and the kind of controller.</summary>
+    /// <summary>Numbers in each line: repeats, five for the input of each team, and five for the context. Files of older versions
+    /// lack the last two.</summary>
     const int numbersPerLine = 1 + 5 + 5 + 5, minNumbersPerLine = numbersPerLine - 2;
 
     public int AvailableInputs => index < pieces.Count ? 1 : NextInput.AvailableInputs;

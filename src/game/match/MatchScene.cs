@@ -2,11 +2,11 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The scene objects of a match: players, officials, ball and nets. Copies their state once per tick, while no match
-/// steps run.</summary>
+/// <summary>Shows players, officials, ball and nets of a match. Copies their state from the simulation once per tick, while no
+/// steps are played.</summary>
 public sealed class MatchScene
 {
-    /// <summary>Replays leave out everything later than this after a goal, in ms.</summary>
+    /// <summary>How much of the celebration replays show, in ms after the goal.</summary>
     const ulong celebrationInReplay = 2000;
 
     readonly MatchSimulation match;
@@ -18,7 +18,7 @@ public sealed class MatchScene
     ulong goalTime;
 
     public IReadOnlyList<MatchPlayerView> Players => players;
-    /// <summary>The referee and his linesmen.</summary>
+    /// <summary>The referee, then his two linesmen. Empty in a match without officials.</summary>
     public IReadOnlyList<MatchOfficialView> Officials => officials;
     public Node Ball { get; }
     public CameraFollow Camera { get; } = CameraFollow.Instance!;
@@ -29,7 +29,7 @@ public sealed class MatchScene
     public GoalReplay? Replay { get; private set; }
     internal PlayerEffects? Effects { get; set; }
 
-    /// <summary>Match time that is shown, in ms. Lies between two steps.</summary>
+    /// <summary>Match time that is currently shown, in ms.</summary>
     public float PresentTime { get; private set; }
 
     internal MatchScene(MatchSimulation match)
@@ -43,7 +43,7 @@ public sealed class MatchScene
         if (App.Find("Court_New") is { } court) Nets = new(court);
     }
 
-    /// <summary>Creates one model at a time, so that frames can be drawn in between. Yields the progress from 0 to 1.</summary>
+    /// <summary>Creates the models of all players and officials, one per iteration. Returns the progress from 0 to 1.</summary>
     internal IEnumerable<float> CreatePlayers(Node parent)
     {
         for (int side = 0; side < 2; side++)
@@ -90,7 +90,7 @@ public sealed class MatchScene
         });
     }
 
-    /// <summary>Hides the current effects during a replay, which shows those of its own time.</summary>
+    /// <summary>Shows or hides the effects of the live match. Replays show effects of their own.</summary>
     void ShowLiveEffects(bool show)
     {
         Effects?.ShowLive(show);
@@ -102,20 +102,20 @@ public sealed class MatchScene
         }
     }
 
-    /// <summary>Colour of a team's lines and lights on the grass.</summary>
+    /// <summary>Returns the colour for a team's lines and lights on the grass.</summary>
     internal Color GetColour(int side) => colours[side];
 
     public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
     internal MatchOfficialView? Find(MatchOfficial official) => officials.Find(view => view.Figure == official);
 
-    /// <summary>A player's position on the ground, as displayed.</summary>
+    /// <summary>Returns a player's position on the ground, as displayed.</summary>
     internal Vector3 GetGroundPosition(MatchPlayer player) =>
         (Find(player)?.GroundPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     bool IsCelebrationOver =>
         goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > celebrationInReplay;
 
-    /// <summary>Shows the poses of the last step, or the next frame of a replay.</summary>
+    /// <summary>Shows the current state of the match, or the next frame of a replay.</summary>
     internal void PresentFrame()
     {
         MatchOfficialsCrew crew = match.GetOfficialsCrew();
@@ -123,7 +123,8 @@ public sealed class MatchScene
         else
         {
             float now = (float)match.Pace.GetPresentTime();
-            // Time stands still behind a tutorial page or while a lesson waits: nothing to record for replays.
+            // Match time stands still during tutorial pages and explanations of a lesson, so there is nothing to record for
+            // replays.
             bool moves = now != PresentTime;
             PresentTime = now;
             if (moves && !IsCelebrationOver) Replay?.RecordReplayFrame((ulong)now, match.GetBall().BallTouchesNet);
@@ -135,7 +136,7 @@ public sealed class MatchScene
             Nets?.DeformGoalNets(ball.BallTouchesNet, Ball.WorldPosition, PresentTime);
             foreach (MatchPlayerView player in players) player.Show(PresentTime);
         }
-        // The trail belongs to the skill at work; replays don't show it.
+        // The trail shows a skill that is active now, so not in replays.
         if (match.IsPlayback()) ballTrail._OpenAfterImage = false;
         crew.UpdateVisibility();
         for (int i = 0; i < officials.Count; i++)
@@ -143,7 +144,7 @@ public sealed class MatchScene
                 crew.Visibility != OfficialsVisibility.Paused && (i == 0 || crew.Visibility == OfficialsVisibility.Normal));
     }
 
-    /// <summary>Copies the poses of the last step to the output buffers.</summary>
+    /// <summary>Copies the state of the last step to the buffers between which `FetchPresentation` interpolates.</summary>
     void PreparePresentation(MatchOfficialsCrew crew)
     {
         ulong step = match.GetMatchTimeMs();
@@ -153,7 +154,7 @@ public sealed class MatchScene
         crew.BeginFrame(step);
     }
 
-    /// <summary>Interpolates between the two latest steps.</summary>
+    /// <summary>Interpolates between the last two steps, for the match time that is shown now.</summary>
     void FetchPresentation(MatchOfficialsCrew crew)
     {
         ulong now = (ulong)match.Pace.GetPresentTime();

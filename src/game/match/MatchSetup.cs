@@ -3,48 +3,50 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Everything that defines a match: its teams, its options and its seed. Comes from the menus or from the command
-/// line, and never changes while the match is played.</summary>
+/// <summary>Everything that defines a match: teams, rules, seed and input. Comes from the menus or from the command line, and
+/// does not change while the match is played.</summary>
 sealed record MatchSetup
 {
     public string Home { get; init; } = "redmoor";
     public string Away { get; init; } = "bluehaven";
-    /// <summary>Both teams as set up in the menus. Replaces `Home` and `Away`.</summary>
+    /// <summary>Both teams, as created by the menus. `null`: the squads `Home` and `Away` play.</summary>
     [JsonIgnore] public TeamData[]? Teams { get; init; }
-    /// <summary>What the menus have chosen: rules, kind of match, tasks and buffs. Replaces the row `Define`. `null`: the match
-    /// was not started from the menus.</summary>
+    /// <summary>Rules, kind of match, tasks and buffs, as chosen in the menus. `null`: not started from the menus, so the row
+    /// `Define` applies.</summary>
     [JsonIgnore] public MatchOptions? Choices { get; init; }
-    /// <summary>Row of the table `MatchDefine`, which sets duration and players per team, among others.</summary>
+    /// <summary>Row of the table `MatchDefine`, with the size of the pitch, the duration and the rules.</summary>
     public int Define { get; init; } = 1;
-    /// <summary>Added to the rules of the row, such as extra time in a cup final.</summary>
+    /// <summary>Rules in addition to those of the row `Define`, such as extra time.</summary>
     public MatchRuleFlags Rules { get; init; }
     /// <summary>The user's team, 0 or 1. -1: the computer plays both.</summary>
     public int UserSide { get; init; }
     public uint Seed { get; init; } = (uint)Environment.TickCount;
     public int AILevel { get; init; } = 100;
-    /// <summary>Shows tutorial pages and tips, even if the row has none.</summary>
+    /// <summary>Whether to show tutorial pages and tips, even if the row `Define` has none.</summary>
     public bool IsTutorial { get; init; }
-    /// <summary>Gives both teams all team moves.</summary>
+    /// <summary>Whether both teams know all rehearsed moves.</summary>
     public bool KnowsMoves { get; init; }
-    /// <summary>Gives every player this skill or technique (by the key of its name) or this effect.</summary>
+    /// <summary>A skill or technique (by the key of its name), or a visual effect, to give to every player. Empty:
+    /// none.</summary>
     public string Tries { get; init; } = "";
-    /// <summary>Offers a choice of drills, as in the academy.</summary>
+    /// <summary>Whether the user can choose between drills, as in the academy.</summary>
     public bool IsTraining { get; init; }
-    /// <summary>Minute at which the match begins.</summary>
+    /// <summary>Minute at which the match begins. 0: with the kick-off.</summary>
     public int Minute { get; init; }
-    /// <summary>Fast-forwards to this match time without drawing, in ms.</summary>
+    /// <summary>Match time in ms up to which the match is played in advance, without drawing it.</summary>
     public ulong StartAt { get; init; }
     /// <summary>Connection to the server of an online match. `null`: local match.</summary>
     [JsonIgnore] public LuaFramework.ServerConnection? Connection { get; init; }
     /// <summary>Whether the user reconnects to a match in progress.</summary>
     [JsonIgnore] public bool IsReconnect { get; init; }
-    /// <summary>Whether the computer plays for a team while its user presses nothing. Both users choose this before the
-    /// match.</summary>
+    /// <summary>For each team, whether the computer plays for it while its user presses nothing. Only used in online
+    /// matches.</summary>
     [JsonIgnore] public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
-    /// <summary>Recording to play back.</summary>
+    /// <summary>Recording to play back. `null`: none.</summary>
     [JsonIgnore] public RecordedMatch? Recording { get; init; }
 
-    /// <summary>`input`: plays the match up to `StartAt`, if it is a recording.</summary>
+    /// <summary>Creates the match and plays it up to `StartAt`. `input`: used for that if there is a `Recording`; otherwise, the
+    /// computer plays both teams until then.</summary>
     public MatchSimulation CreateMatch(IMatchInput? input = null)
     {
         TeamData[] teams = MakeTeams();
@@ -61,7 +63,7 @@ sealed record MatchSetup
     MatchOptions MakeOptions()
     {
         GameContent content = GameContent.Instance;
-        // Two machines that play the same match don't know each other's menus.
+        // In an online match, neither machine knows what the other user has chosen in the menus.
         MatchOptions options = Choices != null && Connection == null
             ? content.AddTo(Choices) : content.Options(Seed).WithMatchDefine(Define);
         return options with
@@ -92,7 +94,7 @@ sealed record MatchSetup
         return teams;
     }
 
-    /// <summary>Gives every player this skill instead of his own, this technique, or this effect.</summary>
+    /// <summary>Gives every player a skill (instead of his own), a technique or an effect, by its name.</summary>
     static void GiveToAll(TeamData team, string name)
     {
         Config.Table tables = GameContent.Instance.Tables;

@@ -2,14 +2,14 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Dispatches the signals of a match to their subscribers: sound, camera, panels, effects. Runs while no match steps do,
-/// so event handlers may read the match.</summary>
+/// <summary>Passes the signals of a match to sounds, cameras, panels and effects. Their handlers may read the match, because no
+/// steps are played meanwhile.</summary>
 public sealed class MatchSignalHub : IMatchView
 {
     readonly List<(Component? Owner, Action<MatchSignal> Call)>[] listeners =
         new List<(Component?, Action<MatchSignal>)>[Enum.GetValues<MatchSignalKind>().Length];
 
-    /// <summary>Subscribes until the owner is destroyed.</summary>
+    /// <summary>Subscribes to signals of this kind, until `owner` is destroyed.</summary>
     public void On(MatchSignalKind kind, Component? owner, Action<MatchSignal> call) =>
         (listeners[(int)kind] ??= new()).Add((owner, call));
 

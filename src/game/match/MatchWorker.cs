@@ -1,7 +1,7 @@
 namespace Game;
 
-/// <summary>Thread that runs match steps while the frame is drawn. Between `Wait` and `Run` it is idle, so that all components
-/// may read the match.</summary>
+/// <summary>The thread that plays the match, while the main thread draws a frame. Between `Wait` and `Run` it is idle, so that
+/// any code may read the match.</summary>
 sealed class MatchWorker
 {
     readonly ManualResetEventSlim workerStart = new(false), workerDone = new(true);
@@ -16,7 +16,7 @@ sealed class MatchWorker
         thread.Start();
     }
 
-    /// <summary>Runs the steps of one tick, and returns at once.</summary>
+    /// <summary>Lets the thread play the steps of one tick, and returns at once.</summary>
     public void Run()
     {
         if (isStopping) return;
@@ -24,10 +24,10 @@ sealed class MatchWorker
         workerStart.Set();
     }
 
-    /// <summary>Waits until these steps have finished.</summary>
+    /// <summary>Waits until the thread has played these steps.</summary>
     public void Wait() => workerDone.Wait();
 
-    /// <summary>Ends the thread after its current steps.</summary>
+    /// <summary>Waits for the current steps, then ends the thread.</summary>
     public void Stop()
     {
         if (isStopping) return;

@@ -1,23 +1,24 @@
 namespace Game;
 
-/// <summary>Adapts frame rate and graphics quality to the machine during a match.</summary>
+/// <summary>Measures the frame rate during a match, and changes graphics quality and frame rate if the machine is too slow or has
+/// time to spare.</summary>
 sealed class QualityWatchdog
 {
-    /// <summary>Seconds per frame that only machines with a GPU reach in a match.</summary>
+    /// <summary>Seconds to draw a frame, at most. Only machines with a GPU are that fast.</summary>
     const double gpuFrameTime = 0.004;
 
-    /// <summary>Turned off for measurements.</summary>
+    /// <summary>Whether quality may change. Off while the game itself is measured.</summary>
     public static bool IsEnabled { get; set; } = true;
 
     float slowTime, fastTime;
-    /// <summary>Graphics are simplified at most once per match.</summary>
+    /// <summary>Whether quality was lowered in this match. That happens only once.</summary>
     bool isSimplified;
 
-    /// <summary>Seconds before quality is changed. Shorter in a user's first match, when no graphics settings have been chosen
-    /// yet.</summary>
+    /// <summary>Seconds for which the machine must be too slow, or fast enough, before quality changes. Fewer in the user's first
+    /// match.</summary>
     static float Delay => GameSettings.Instance.CheckGameSetting ? 5 : 10;
 
-    /// <summary>Called once per tick.</summary>
+    /// <summary>Checks the frame rate. Call once per tick.</summary>
     public void WatchFrameRate()
     {
         if (!IsEnabled || !App.HasWindow)
@@ -30,7 +31,7 @@ sealed class QualityWatchdog
         bool hasTime = frameRate > 0 && isSmooth && Quality.Scale >= 1 && App.FrameTime < gpuFrameTime;
         fastTime = hasTime ? fastTime + App.Delta : 0;
         if (fastTime >= Delay) GameSettings.Instance.RaiseQuality();
-        // A low frame rate in the background is normal.
+        // The system slows down programs in the background, so ignore that.
         slowTime = isSmooth || isSimplified || App.IsInBackground ? 0 : slowTime + App.Delta;
         if (slowTime < Delay) return;
         slowTime = 0;

@@ -1,17 +1,17 @@
 namespace Game;
 
-/// <summary>Warms up the renderer before kick-off: for a few frames it draws one of each thing that a match shows only
-/// occasionally, too small to be seen. Without a GPU, the first draw of each kind takes up to 0.05 s, which would be noticeable
-/// during an attack.</summary>
+/// <summary>Prepares the renderer before kick-off: for a few frames, draws everything that appears only now and then in a match,
+/// too small to be seen. Without a GPU, drawing something for the first time takes up to 0.05 s, which would be visible during
+/// play.</summary>
 sealed class RenderWarmUp : Component
 {
-    /// <summary>Number of frames during which memory use still grows.</summary>
+    /// <summary>Number of frames to draw. After that, memory use no longer grows.</summary>
     const int frameCount = 5;
 
     long firstFrame;
     MatchScene scene = null!;
 
-    /// <summary>After the director, which by then has created its background blur.</summary>
+    /// <summary>After the director, which creates the background blur.</summary>
     public override int Order => 53;
 
     internal static RenderWarmUp Make(Camera camera, MatchScene scene)
@@ -29,8 +29,8 @@ sealed class RenderWarmUp : Component
         Model trail = Add(footballer, new() { Shader = "Ghost", Blend = Blend.Alpha });
         trail.Bones = [.. footballer.Bones.Select(_ => trail.Node)];
 
-        // Names, lines and sparks are in the scene. Images of the match panel are also drawn on the screen, to upload them to the
-        // GPU.
+        // Names, lines and sparks are drawn in the stadium. Images of the match panel are also drawn on the screen, which uploads
+        // them to the GPU.
         Texture line = new(2, 2) { Repeats = false, MipBias = -1 }, crest = new(2, 2);
         MatchPanelView.Instance!.News.PreloadBigBoard();
         IEnumerable<Texture?> panel = MatchPanelView.Instance.Node.All<Image>().Select(image => image.Texture);
@@ -57,16 +57,16 @@ sealed class RenderWarmUp : Component
     protected override void OnStart()
     {
         scene.Director!.BlurBackground(true);
-        // Without drawing, there is nothing to warm up.
+        // If nothing is drawn, there is nothing to prepare.
         After(1, Node.Destroy);
     }
 
     protected override void OnDestroy() => scene.Director!.BlurBackground(false);
 
-    /// <summary>Counts frames, since late ticks skip theirs.</summary>
+    /// <summary>Ends after `frameCount` frames. Ticks don't count, because late ticks draw nothing.</summary>
     protected override void OnUpdate()
     {
-        // Keep the camera at the start of its flight to the kick-off.
+        // The camera flies to the pitch when play begins. Until then, keep it at the start of that flight.
         scene.Camera.EnterGame();
         if (App.FrameCount >= firstFrame + frameCount) Node.Destroy();
     }

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The match's object pools that only its views use.</summary>
+/// <summary>Object pools for the HUD, which belong to the match and are emptied with it.</summary>
 static class ViewPools
 {
     extension(MatchObjectPools pools)
