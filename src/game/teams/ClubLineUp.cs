@@ -12,19 +12,19 @@ namespace LuaFramework;
 /// coach, titles {rows of ClubHonour}, answers {rows of TeamStrategy that counter what the opponents do}.</summary>
 public static class ClubLineUp
 {
-    /// <summary>A player's ID in a match is his own plus 10000 for the home team, 20000 for the away team.</summary>
+    /// <summary>In a match, a player's ID is that of his club plus 10000 in the home team, or 20000 in the away team.</summary>
     internal const int IdsPerTeam = 10000;
-    /// <summary>In "PropertyList", duel bonuses start at this ID.</summary>
+    /// <summary>ID of the first duel bonus in the table "PropertyList".</summary>
     const int firstDuelBonus = 300;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    /// <summary>A single player, for the menus.</summary>
+    /// <summary>Creates a single player, for the menus.</summary>
     public static PlayerData Player(ScriptTable table) =>
         CreatePlayer(table, CreateEntry(table.Get<int>("role"), 0, 0), 0, table.Get<int>("id"));
 
-    /// <summary>The six values of a player's radar chart, in percent, clockwise from the top: passing, control, pace, physique,
-    /// defending, and shooting or, for goalkeepers, goalkeeping.</summary>
+    /// <summary>Returns the six values of a player's radar chart, in percent, clockwise from the top: passing, control, pace,
+    /// physique, defending, and shooting (goalkeepers: goalkeeping).</summary>
     public static List<int> Corners(ScriptTable table)
     {
         PlayerData player = Player(table);
@@ -43,7 +43,7 @@ public static class ClubLineUp
 
     static SFix ToFix(double value) => SFix.Parse(value.ToString("0.####", CultureInfo.InvariantCulture));
 
-    /// <summary>Players under 20 have no beard yet: heads with one are replaced by a similar head without.</summary>
+    /// <summary>Returns the player's head. A player under 20 gets a similar one without a beard.</summary>
     static string GetHead(ScriptTable table)
     {
         const int beardAge = 20;
@@ -68,7 +68,7 @@ public static class ClubLineUp
         foreach (string ability in SquadPlayer.Abilities)
             row[ability] = (abilities?.Get<int>(++index) ?? 50).ToString(CultureInfo.InvariantCulture);
         PlayerData player = new SquadPlayer(row).CreatePlayer(Tables, id, table.Get<int>("from"), slot, order);
-        // Some scenes are introduced by other lines when the hero of the story plays.
+        // Some lessons have a variant for teams with the hero of the story.
         if (id == StoryMatchDirector.OwnPlayerId) player.PlayerGroup = 2;
         return player;
     }
@@ -99,7 +99,7 @@ public static class ClubLineUp
                 CreateEntry(slotTable.Get<int>("role"), slotTable.Get<double>("x"), slotTable.Get<double>("y"));
             team.SetFormationEntry(i, entry);
             PlayerData player = CreatePlayer(playerTable, entry, i, GetMatchId(playerTable.Get<int>("id"), index));
-            // Players are stronger for the club they support.
+            // Players get a bonus in the club that they support.
             if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null)
                 player.ActiveAddSupportClubValue(club);
             team.playerData.Add(player);
@@ -114,25 +114,25 @@ public static class ClubLineUp
         for (int param = 0; param < style.AIConfig.Count; param++)
             tactics.SetText(((TeamTacticParam)param).ToString(),
                 (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
-        // The dribbling code reads numbers, not texts. Dribblers keep to their wing; how directly they head for goal depends on
-        // the style.
+        // The simulation reads these two as numbers. 0: dribblers stay on their wing. The other value says how directly they run
+        // at the goal.
         tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
             new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
     }
 
-    /// <summary>Adds the team to the ID, since players of two clubs may have the same one. Tasks and dialogues know the hero of
-    /// the story by his own ID.</summary>
+    /// <summary>Returns a player's ID in the match, which differs between the teams. The hero of the story keeps his own ID, by
+    /// which tasks and dialogues know him.</summary>
     static int GetMatchId(int id, int team) =>
         team == 0 && id == StoryMatchDirector.OwnPlayerId ? id : IdsPerTeam * (team + 1) + id;
 
-    /// <summary>Applies the bonuses from the style of play, from countering the opponents, from the training ground, from the
-    /// players' certificates and from their parts in the coach's move.</summary>
+    /// <summary>Gives the players the bonuses for the style of play, for countering the opponents' style, for training, for
+    /// certificates and for their parts in the coach's move.</summary>
     static void AddBonuses(TeamData team, Config.TeamTacticDefine style, ScriptTable table, ScriptTable men)
     {
         int averageLevel = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
         IdValuePairList teamBonuses = new();
-        // A strategy's last buff only applies against the strategy that it counters.
+        // The last buff of a strategy only counts against the strategy that it counters.
         foreach (int buff in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID.SkipLast(1)) AddBuff(buff);
         foreach (int answer in table.Get<int[]>("answers") ?? [])
             if (Tables.TeamStrategy.Find(row => row.ID == answer) is { BuffID.Count: > 0 } row) AddBuff(row.BuffID[^1]);
@@ -164,7 +164,7 @@ public static class ClubLineUp
         }
     }
 
-    /// <summary>Certificates: an ability trained often enough gives a permanent bonus.</summary>
+    /// <summary>Returns a player's permanent bonuses, which he gets for training an ability often enough.</summary>
     static IdValuePairList GetCertificates(ScriptTable table)
     {
         IdValuePairList bonuses = new();

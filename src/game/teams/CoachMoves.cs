@@ -2,15 +2,16 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Coaches: each has a set move of his own, which works better with the right players.</summary>
+/// <summary>Rehearsed moves of a team. Each coach has a move of his own, which is stronger with suitable players.</summary>
 public static class CoachMoves
 {
-    /// <summary>A row ID of "CoachTacticRoutine" is coach * 10000 + move.</summary>
+    /// <summary>An ID in the table "CoachTacticRoutine" is that of the coach times 10000, plus that of the move.</summary>
     const int rowsPerCoach = 10000;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    /// <summary>One of the four roles in a move: who can play it and what it brings him.</summary>
+    /// <summary>One of the four parts in a coach's move: the roles that can play it, and the bonuses for the player. `Skill`: a
+    /// skill that brings further bonuses.</summary>
     readonly record struct Part(List<int> Roles, int Skill, int Power, int SkillPower, List<int> Gain, List<int> SkillGain);
 
     static Part[] GetParts(Config.CoachTacticRoutineDefine row) =>
@@ -21,8 +22,8 @@ public static class CoachMoves
         new(row.RoleRequire4, row.SkillRequire4, row.PowerBuff4, row.PowerSkillBuff4, row.StausBuff4, row.StausSkillBuff4),
     ];
 
-    /// <summary>How well these eleven players perform a coach's own move: who plays which part in it, and the bonus for that.
-    /// Null if the move is not his.</summary>
+    /// <summary>Assigns eleven players to the parts of a coach's own move, and returns their bonuses. `null`: the move is not
+    /// this coach's own.</summary>
     public static CoachTacticRoutineInfo? Practised(int coach, int move, ScriptTable men)
     {
         if (Tables.CoachTacticRoutine.Find(row => row.ID == coach * rowsPerCoach + move) is not { } row) return null;
@@ -49,8 +50,8 @@ public static class CoachMoves
         return routine;
     }
 
-    /// <summary>Assigns players to parts by bipartite matching, so that a player who fits several parts gives way to one who fits
-    /// only one of them. Returns for each part the player's position in the list, or 0.</summary>
+    /// <summary>Assigns players to as many parts as possible (bipartite matching). Returns for each part the number of its player
+    /// in `men`, from 1, or 0 for none.</summary>
     static int[] AssignParts(Part[] parts, ScriptTable men)
     {
         var cast = new int[parts.Length];
@@ -75,8 +76,8 @@ public static class CoachMoves
     static bool CanPlay(ScriptTable player, int role) =>
         player.Get<int>("role") is var own && (own == role || Tables.GetPlayerRoleByID(own)!.RoleAdapt.Contains(role));
 
-    /// <summary>Gives the team the moves it has chosen. Its coach's own move is active by itself, and stronger, as soon as all
-    /// players for it are on the pitch.</summary>
+    /// <summary>Gives the team its coach and the moves that the user has chosen. The coach's own move becomes active if there is
+    /// a player for each part.</summary>
     internal static void Choose(TeamData team, ScriptTable source)
     {
         int coach = source.Get<int>("coach");
@@ -97,7 +98,8 @@ public static class CoachMoves
         for (int i = 0; i < Math.Min(moves.Count, team.perks.Length); i++) team.perks[i] = (short)moves[i];
     }
 
-    /// <summary>Players with a part in the coach's move get a bonus on the ability that it needs.</summary>
+    /// <summary>Calls `add(slot, property, value)` with the bonus of each player who has a part in the coach's own
+    /// move.</summary>
     internal static void AddBonuses(TeamData team, ScriptTable men, Action<int, int, int> add)
     {
         foreach (var routine in team.CoachTacticRoutine.Values.Where(routine => routine.isActived))
@@ -110,8 +112,8 @@ public static class CoachMoves
                     }
     }
 
-    /// <summary>Rows of "TeamBuff" for the team's moves. A perfectly performed move is left out, since it brings a row of its
-    /// own; a move without its coach is worth less.</summary>
+    /// <summary>Returns the rows of "TeamBuff" for the team's moves. Without its coach, a move has a weaker row. A coach's move
+    /// with a skilled player is left out, because it has a row of its own.</summary>
     static int[] GetBuffs(TeamData team)
     {
         List<int> buffs = [.. team.CoachTacticRoutine.Where(move => move.Value is { isActived: true, IsPerfectActived: false })

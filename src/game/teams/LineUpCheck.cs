@@ -5,14 +5,14 @@ namespace LuaFramework;
 /// <summary>Checks line-ups received from other users, whose game may have been modified.</summary>
 public static class LineUpCheck
 {
-    /// <summary>Highest value of an ability, in percent. The rules of the club allow none above it.</summary>
+    /// <summary>Highest allowed value of an ability, in percent.</summary>
     const int maxAbility = 95;
     const int maxNameLength = 40;
     const int maxId = ClubLineUp.IdsPerTeam - 1;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    /// <summary>Whether a club could really have this team, so that a match can be created from it.</summary>
+    /// <summary>Returns whether a club can have this team under the rules of the game.</summary>
     public static bool IsValid(ScriptTable team)
     {
         if (team.Get<ScriptTable>("men") is not { Count: TeamData.SlotCount } men
@@ -48,7 +48,7 @@ public static class LineUpCheck
             && (team["coach"] == null || HasNumber(team, "coach", 0, 99));
     }
 
-    /// <summary>An unknown head is harmless: the player gets the default one.</summary>
+    /// <summary>Returns whether a player's values are allowed. Any head is, because unknown ones are replaced.</summary>
     static bool IsValidPlayer(ScriptTable player) =>
         HasValidName(player) && HasValidRole(player)
         && HasNumber(player, "id", 1, maxId) && HasNumber(player, "no", 1, 99)
@@ -63,10 +63,11 @@ public static class LineUpCheck
         && player.Get<int[]>("tech")! is var techs && techs.Distinct().Count() == techs.Length
         && techs.All(tech => Tables.GetPlayerTechListByID(tech) != null);
 
-    /// <summary>A player has at most three techniques of his own. Those with IDs up to 999 belong to everybody.</summary>
+    /// <summary>`maxTechniques`: how many techniques a player can learn. `lastCommonTechnique`: techniques up to this ID are
+    /// known to every player.</summary>
     const int maxTechniques = 3, lastCommonTechnique = 999;
 
-    /// <summary>Cleans up a name that was typed or pasted, so that other games accept it.</summary>
+    /// <summary>Removes characters that `IsValid` would reject from a name that the user has typed or pasted.</summary>
     public static string Plain(string name) => Server.PlainText.Clean(name, maxNameLength);
 
     static bool HasValidName(ScriptTable table) =>

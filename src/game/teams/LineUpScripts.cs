@@ -3,8 +3,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Creates line-ups from the tables in which scripts describe them. Throws a `ScriptException` if a required list is
-/// missing or too long.</summary>
+/// <summary>Creates teams and players from tables of the scripts. Throws a `ScriptException` if a list is missing or too
+/// long.</summary>
 static class LineUpScripts
 {
     static Config.Table Tables => GameContent.Instance.Tables;
@@ -28,7 +28,8 @@ static class LineUpScripts
     {
         public static TeamData New(int teamDatabaseID = 0) => new(Tables, teamDatabaseID);
 
-        /// <summary>Creates a team from a club's script table, or from one that contains the complete line-up.</summary>
+        /// <summary>Creates a team from a table as described in `ClubLineUp`, or from one with the fields of
+        /// `TeamData`.</summary>
         public static TeamData New(ScriptTable data)
         {
             if (data["men"] != null) return ClubLineUp.Team(data, data.Get<int>("Side"));
@@ -57,12 +58,12 @@ static class LineUpScripts
 
     public static class ForPlayerData
     {
-        /// <summary>An empty player.</summary>
+        /// <summary>Creates an empty player.</summary>
         public static PlayerData New() => new(Tables, 0);
 
         public static PlayerData New(int id) => new(Tables, id);
 
-        /// <summary>A new player in normal condition. The other arguments are not used yet.</summary>
+        /// <summary>Creates a healthy player. Only `id` is used.</summary>
         public static PlayerData New(int id, int playerType, ScriptTable? playerData, ScriptTable? basicData) =>
             new(Tables, id) { PlayerState = PlayerCondition.Normal, RPPlayerID = 0 };
 
@@ -97,7 +98,7 @@ static class LineUpScripts
             new() { DatabaseID = Number(data, "DatabaseID"), SPTactic = Number(data, "SPTactic") };
     }
 
-    /// <summary>How a story match starts and ends.</summary>
+    /// <summary>Reads the start, the end and the tasks of a story match.</summary>
     internal static StoryMatchConfig Story(ScriptTable data)
     {
         int[] start = Ints("StartTime");

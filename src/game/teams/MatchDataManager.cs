@@ -3,7 +3,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>The two teams of the next or current match, for scripts and for the screens around a match.</summary>
+/// <summary>The two teams of the next match or, during a match, of the current one. For scripts and for the panels around a
+/// match.</summary>
 public sealed class MatchDataManager : Manager
 {
     const string crests = "ui://CrestAtlasAl/", unknownCrest = "club_2113";
@@ -13,14 +14,14 @@ public sealed class MatchDataManager : Manager
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    /// <summary>The live statistics while a match is running. Null before teams are set.</summary>
+    /// <summary>Teams and statistics. `null` before the scripts have set both teams.</summary>
     public MatchStatistics? MatchData => matchData == null ? null : Launch.Instance?.Match?.GetStatistics() ?? matchData;
 
     MatchStatistics Data =>
         matchData ?? throw new InvalidOperationException("There are no teams yet. Call InitMatchTeamData first.");
 
-    /// <summary>Sets the two teams that meet next. Each table may state its "Side"; by default the first team plays at
-    /// home.</summary>
+    /// <summary>Sets both teams of the next match. `Side` in their tables: 0 for the home team, 1 for the away team. Without it,
+    /// `myTeam` plays at home.</summary>
     public void InitMatchTeamData(ScriptTable myTeam, ScriptTable oppoTeam)
     {
         int mySide = myTeam.Get<int?>("Side") ?? 0, otherSide = oppoTeam.Get<int?>("Side") ?? 1;
@@ -34,8 +35,8 @@ public sealed class MatchDataManager : Manager
         InitTeamColor();
     }
 
-    /// <summary>Returns both teams for the match that begins, in the shirts that were chosen for them. `null`: the scripts have
-    /// set no teams.</summary>
+    /// <summary>Returns both teams for the match that begins now, in the shirts that were chosen for them. `null`: the scripts
+    /// have set no teams.</summary>
     internal TeamData[]? EnterMatch()
     {
         if (matchData == null) return null;
@@ -46,7 +47,7 @@ public sealed class MatchDataManager : Manager
         return teams;
     }
 
-    /// <summary>The club whose players the lesson of this match needs, or 0 for the user's own.</summary>
+    /// <summary>Returns the club whose players take part in the lesson of the next match. 0: the user's own players do.</summary>
     int GetLessonClub()
     {
         GameSettings settings = GameSettings.Instance;
@@ -54,11 +55,11 @@ public sealed class MatchDataManager : Manager
         string name = LessonScript.GetLessonName(settings.RecorderProcess, settings.IsQualify(), Tables, own);
         if (name == "" || MatchRecorder.ReadFile(name) is not { } file) return 0;
         try { return LessonScript.Parse(file).TeamID; }
-        // The match itself reports the error and is played without the lesson.
+        // The match will report this error, and is then played without the lesson.
         catch (System.Xml.XmlException) { return 0; }
     }
 
-    /// <summary>Lets another club's players play for the user's team, which keeps its name, crest and shirts.</summary>
+    /// <summary>Replaces the players of the user's team by those of another club. Name, crest and shirts stay the same.</summary>
     internal void LendPlayers(int club)
     {
         TeamData own = GetTeamData(mySideID);
@@ -85,7 +86,8 @@ public sealed class MatchDataManager : Manager
         Log.Info("队伍数据初始化成功！"); // the line-ups have been created
     }
 
-    /// <summary>Gets the players of any club from the scripts. If they have none, the team stays as it is.</summary>
+    /// <summary>Replaces a team by that of club `tid`, which the scripts create. If they don't know the club, the team stays as
+    /// it is.</summary>
     public void ChangeTeamID(int tid, int side)
     {
         if (tid != GetTeamData(side).DatabaseID)
@@ -109,7 +111,7 @@ public sealed class MatchDataManager : Manager
         if (mySideID != 0 || GetTeamData(0).IsDirty) Util.CallMethod("Network", "OnCSGetTeamData");
     }
 
-    /// <summary>The user's team becomes the home team again; the opponents are removed.</summary>
+    /// <summary>Makes the user's team the home team, and removes the opponents.</summary>
     public void ResetMatchData()
     {
         if (mySideID == 1) Data.SetTeamData(0, GetTeamData(1));
@@ -117,7 +119,7 @@ public sealed class MatchDataManager : Manager
         Data.Reset(true);
     }
 
-    /// <summary>Resets everything but the teams' IDs and names.</summary>
+    /// <summary>Replaces both teams by empty ones with the same ID and name.</summary>
     public void ResetDefaultTeamData()
     {
         for (int side = 0; side < 2; side++)
@@ -129,7 +131,7 @@ public sealed class MatchDataManager : Manager
     }
 
     public TeamData GetTeamData(int side) => Data.GetTeamData(side);
-    /// <summary>The local user's team. In academy matches the user chooses which team to lead.</summary>
+    /// <summary>Returns the side of the team that the user controls. In some practice matches he can change teams.</summary>
     public void GetMySideID(out int side) => side = Launch.Instance?.Match?.GetLocalTeam().GetIndex() ?? mySideID;
     public void GetTeamID(int side, out int id) => id = GetTeamData(side).DatabaseID;
     public PlayerData GetPlayerData(int side, int index, int playerType = 0) => GetTeamData(side).GetPlayerData(index);
@@ -152,7 +154,7 @@ public sealed class MatchDataManager : Manager
         int first = players.FindLastIndex(player => player.DatabaseID == databaseID1),
             second = players.FindLastIndex(player => player.DatabaseID == databaseID2);
         if (first >= 0 && second >= 0) GetTeamData(side).SwitchPlayers(first, 1, second, 1);
-        // not in the squad of 18
+        // one of the two players is not in the squad of 18
         else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2);
     }
 
@@ -164,7 +166,7 @@ public sealed class MatchDataManager : Manager
         InitTeamColor();
     }
 
-    /// <summary>Chooses shirts in which the two teams can be told apart.</summary>
+    /// <summary>Chooses the shirts of both teams for the next match, so that they can be told apart.</summary>
     public void InitTeamColor()
     {
         TeamData mine = GetTeamData(mySideID), other = GetTeamData(1 - mySideID);
@@ -179,7 +181,7 @@ public sealed class MatchDataManager : Manager
         GameSettings.Instance.SetTeamShirtID(1 - mySideID, oppo);
     }
 
-    /// <summary>The first shirt of each team, unless they look alike: then one team changes.</summary>
+    /// <summary>Returns a shirt for each team, from those that it owns. That is the first one, unless both look alike.</summary>
     internal static (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
     {
         if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })
@@ -201,13 +203,14 @@ public sealed class MatchDataManager : Manager
 
     // For panels
 
-    /// <summary>Twelve texts: possession, shots, fouls, corners, free kicks and passes, alternately home and away.</summary>
+    /// <summary>Returns the statistics after a match as twelve texts: possession, shots, fouls, corners, free kicks and passes,
+    /// each for the home team and then for the away team.</summary>
     public List<string> GetMatchEndTeamStatistical() => GetFigures(Launch.Instance?.Match?.GetStatistics() ?? Data);
 
     internal static List<string> GetFigures(MatchStatistics match)
     {
-        // Half of the first match is a lesson, which makes its statistics meaningless: show prepared ones, if they fit the score.
-        // Users who left the lesson see the real ones.
+        // In the first match, half of the time was a lesson, so show prepared statistics instead, if they fit the score. If the
+        // user left the lesson early, show the real ones.
         if (GameSettings.Instance.IsFirstMatch() && (Launch.Instance == null || Launch.Instance.Lesson is { IsComplete: true })
             && Tables.FirstMatchStatistics is [var home, var away, ..] && FitsScore(home.Shot, 0) && FitsScore(away.Shot, 1))
             return [.. new object[]
@@ -226,26 +229,26 @@ public sealed class MatchDataManager : Manager
         texts.AddRange([$"{passes[0]}%", $"{passes[1]}%"]);
         return texts;
 
-        // "9(6)" means nine shots, six of them on target.
+        // In the prepared statistics, "9(6)" means nine shots, six of them on target.
         bool FitsScore(string shots, int side) =>
             !int.TryParse(shots.Split('(')[^1].TrimEnd(')'), out int onTarget) || match.GetGoalCount(side) <= onTarget;
         int PassRate(int side) => match.GetPass(side) < 1 ? match.FakeTeamPassPercent[side]
             : (int)MathF.Round(match.GetPassSuccess(side) * 100f / match.GetPass(side));
     }
 
-    /// <summary>Splits 100 percent between two values; 50 each if both are 0.</summary>
+    /// <summary>Converts two values to percentages of their sum. Returns 50 and 50 if both are 0.</summary>
     internal static int[] ToPercentages(ulong a, ulong b)
     {
         int first = a + b == 0 ? 50 : (int)Math.Round(100.0 * a / (a + b));
         return [first, 100 - first];
     }
 
-    /// <summary>Milliseconds for which the match clock has run.</summary>
+    /// <summary>Returns for how long the match clock has run, in ms.</summary>
     public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchClock() ?? 0);
 
     public bool HadExtraTime() => Launch.Instance?.Match?.GetPeriod() > MatchPeriod.FirstExtraTime;
 
-    /// <summary>An abandoned match counts as 90 minutes.</summary>
+    /// <summary>Returns the match time as shown at the end. An abandoned match counts as 90 minutes.</summary>
     public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"
         : Util.FormatMatchTime(Launch.Instance?.Match?.GetPeriodStartTime() ?? 0);
 
@@ -256,7 +259,8 @@ public sealed class MatchDataManager : Manager
         return crests + (picture ?? unknownCrest);
     }
 
-    /// <summary>The packages that contain the portraits of both teams.</summary>
+    /// <summary>Returns the packages with the portraits of both teams, and their bundles. `headAtlasAB`: the bundle of each
+    /// package.</summary>
     public Dictionary<string, string> GetBattleHeadAtlas(Dictionary<string, string> headAtlasAB)
     {
         Dictionary<string, string> found = [];

@@ -2,13 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>A player after a match, with tags for his achievements. The tags are text keys.</summary>
+/// <summary>A player after a match, with tags for what he did best. A tag is the key of a text.</summary>
 public sealed class PlayDataWithTag : ResettableItem
 {
-    /// <summary>Users would not read more.</summary>
+    /// <summary>Maximum number of tags per player.</summary>
     const int maxTags = 2;
 
-    /// <summary>Achievements of the player who did something most often, the rarest first.</summary>
+    /// <summary>Tags for the player with the highest count on the pitch. The most valuable tag comes first.</summary>
     static readonly (string Tag, Func<PlayerData, int> Count)[] achievements =
     [
         ("MostAssists", player => player.Assists), ("MostSaves", player => player.Saves), ("MostSteals", player => player.Steals),
@@ -28,7 +28,7 @@ public sealed class PlayDataWithTag : ResettableItem
         base.Reset();
     }
 
-    /// <summary>Adds the tags that `player` has earned. `all`: everybody who played, on both teams.</summary>
+    /// <summary>Sets the player and the tags that he has earned. `all`: the players of both teams who took part.</summary>
     public void Praise(PlayerData player, IReadOnlyCollection<PlayerData> all)
     {
         Reset();

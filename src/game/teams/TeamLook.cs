@@ -2,17 +2,17 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>How a team appears on panels.</summary>
+/// <summary>Name, colour and crest of a team, as shown on panels.</summary>
 public sealed class TeamLook
 {
-    /// <summary>Minimum brightness of a team's colour on the dark panels. Colours darker than `black` need more than, for
-    /// example, dark blue.</summary>
+    /// <summary>Minimum brightness of a team's colour, since panels are dark. Colours darker than `black` look grey there, and
+    /// need `minBrightnessOfBlack`. All from 0 to 1.</summary>
     const float minBrightness = 0.4f, minBrightnessOfBlack = 0.46f, black = 0.2f;
 
     public string Name { get; }
     /// <summary>Three-letter abbreviation for the scoreboard.</summary>
     public string Abbreviation { get; }
-    /// <summary>The shirt's colour, lightened where it would not stand out from the dark panels.</summary>
+    /// <summary>Colour of the shirt, lightened if it is too dark for the panels.</summary>
     public Color Color { get; }
     public Texture? Crest { get; }
 
@@ -25,22 +25,23 @@ public sealed class TeamLook
         Crest = CrestOf(match, team);
     }
 
-    /// <summary>One text per scorer, with the minutes of his goals. `sign` is appended to each minute.</summary>
+    /// <summary>Returns a text for each scorer, with the minutes of his goals. `sign` follows each minute.</summary>
     internal static IEnumerable<string> Scorers(TeamData team, string sign = "") =>
         team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + sign))
             .GroupBy(goal => goal.Name)
             .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Minute))}");
 
-    /// <summary>Null if the badge does not exist.</summary>
+    /// <summary>Returns the crest of a team. `null`: there is none.</summary>
     public static Texture? CrestOf(MatchSimulation match, TeamData team) =>
         match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.LoadCrest(row.Pic) : null;
 
-    /// <summary>The colour on panels of a club that wears this row of `TeamShirt`.</summary>
+    /// <summary>Returns the colour that stands for a shirt on panels. `shirtID`: a row of `TeamShirt`.</summary>
     public static Color ColorOf(int shirtID) =>
         Lighten(FloatColor.ColorFromList((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
         ?? GameContent.Instance.Tables.GetTeamShirtByID(1)!).BaseColor));
 
-    /// <summary>Chooses the shirts of two clubs so that they differ, from the rows of `TeamShirt` that each club owns.</summary>
+    /// <summary>Returns a shirt for each of two clubs, so that they can be told apart. `home` and `away`: the shirts that each
+    /// club owns, as rows of `TeamShirt`.</summary>
     public static List<int> Meet(List<int> home, List<int> away)
     {
         var (first, second) = LuaFramework.MatchDataManager.CalculateTeamShirtType(home, away);

@@ -2,13 +2,13 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>What a team did in the match that has just ended, for the club's scripts.</summary>
+/// <summary>Reports what a team did in the match that has just ended, to the scripts of the menus.</summary>
 public static class TeamReport
 {
     public static Dictionary<string, object>? Get(int side) => Launch.Instance?.Match is { } match ? Create(match, side) : null;
 
-    /// <summary>Goals, goals in the shoot-out, scorers, the team's shirt and the row of its goalkeeper's shirt, the player of the
-    /// match, and goals, cards and ratings of each player by ID.</summary>
+    /// <summary>Creates a table with: goals, penalties scored in a shoot-out, shirts of the team and of its goalkeeper, scorers,
+    /// the best player, and for each player his goals, cards and rating.</summary>
     internal static Dictionary<string, object> Create(MatchSimulation match, int side)
     {
         MatchStatistics statistics = match.GetStatistics();
@@ -33,7 +33,7 @@ public static class TeamReport
 
         static int GetId(PlayerData player) => player.DatabaseID % ClubLineUp.IdsPerTeam;
 
-        // In small-sided matches the other players only watched.
+        // In a small-sided match, not all eleven take part.
         PlayerData[] GetPlayersOnPitch(int side) =>
             [.. (side == 0 ? match.Options.MatchPlayer1 : match.Options.MatchPlayer2)
                 .Select(place => statistics.GetTeamData(side).playerData[place - 1])];
