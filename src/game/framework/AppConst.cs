@@ -1,20 +1,22 @@
 namespace LuaFramework;
 
-/// <summary>Application-wide constants: switches, setting keys, server addresses and screen dimensions.</summary>
+/// <summary>Constants and state of the whole application: switches, keys of settings, server addresses, and the size of the
+/// screen.</summary>
 public static class AppConst
 {
     public const bool ExampleMode = false;
-    /// <summary>Seconds.</summary>
+    /// <summary>Seconds between two calls of `TimerManager`.</summary>
     public const int TimerInterval = 1;
     public const int GameFrameRate = 30;
     public const string AppName = "Scripts/LuaFramework";
     public const string LuaTempDir = "Lua/";
-    /// <summary>Prefix of every key in the settings file.</summary>
+    /// <summary>Prefix of every key in the settings file. Stored on users' computers, so this and the following keys can't
+    /// change.</summary>
     public const string AppPrefix = "Scripts/LuaFrameworkVORN_";
     public const string ExtName = ".zip";
     public const string AssetDir = "StreamingAssets";
     public const bool UpdateMode = true;
-    /// <summary>Precompiled Lua is refused, because bytecode can escape the script sandbox.</summary>
+    /// <summary>Always false: compiled scripts are rejected, because they could escape the sandbox.</summary>
     public const bool LuaByteMode = false;
     public const bool LuaBundleMode = true;
     public const bool IsFlightTest = false;
@@ -33,18 +35,18 @@ public static class AppConst
     const string serverKey = AppPrefix + "Server";
     internal const string OwnServer = "127.0.0.1";
 
-    /// <summary>Whether scripts and images are loaded from the working folders instead of from packages.</summary>
+    /// <summary>Whether scripts and images come from the folders in which developers edit them, not from packages.</summary>
     public static bool DebugMode { get; set; } = true;
-    /// <summary>The academy always has a training session left, for developers who work on its drills.</summary>
+    /// <summary>For developers: whether the academy can be used without limit.</summary>
     public static bool PracticeOn { get; set; }
     public static bool IsEditModel { get; set; } = true;
     public static bool Is_QUICK_SDK_Module { get; set; }
     public static string UserId { get; set; } = "";
-    /// <summary>Whether the game is played on a touch screen: controls at the bottom of the screen are then taller.</summary>
+    /// <summary>Whether the user plays on a touch screen. Buttons at the bottom of the screen are then taller.</summary>
     public static bool IsScreenTouchBottom { get; set; }
     public static string TestIP { get; set; } = OwnServer;
-    /// <summary>The two servers used before `LoginServerIP`, which can still be chosen. This computer, if there were
-    /// none.</summary>
+    /// <summary>The last server, and the one before, which scripts offer again. This computer if there was none. Both names are
+    /// historical.</summary>
     public static string ShangHaiIP
     {
         get => Settings.Get(serverKey + "Before", OwnServer);
@@ -56,9 +58,9 @@ public static class AppConst
         set => Settings.Set(serverKey + "Earlier", value);
     }
 
-    /// <summary>This computer, until the user chooses another server.</summary>
+    /// <summary>Address of the server that the user has chosen. At first, this computer.</summary>
     public static string LoginServerIP => Settings.Get(serverKey, OwnServer);
-    /// <summary>Switches to a server, for future starts as well.</summary>
+    /// <summary>Chooses a server, also for later starts, and remembers the previous two.</summary>
     public static void UseServer(string host)
     {
         string[] previous = [.. new[] { LoginServerIP, ShangHaiIP, BeiJingIP }.Except([host, OwnServer]), OwnServer, OwnServer];
@@ -67,48 +69,46 @@ public static class AppConst
         GameSettings.Instance.SetDefaultServerID(host == OwnServer ? "1" : "2");
     }
 
-    /// <summary>Server address by the number that scripts use for it.</summary>
+    /// <summary>Returns a server's address by the number that scripts use for it.</summary>
     public static string ServerOf(int id) => id switch { 1 => TestIP, 3 => ShangHaiIP, 4 => BeiJingIP, _ => LoginServerIP };
 
-    /// <summary>The server that the user plays on, or played on last: after a match on a friend's computer, users may be back on
-    /// their own.</summary>
+    /// <summary>Address of the current or last server, which can be a friend's computer.</summary>
     static string ChosenServer => ServerOf(MainManager.Instance.Alive()?.ServerID is > 0 and var id ? id
         : int.TryParse(GameSettings.Instance.GetDefaultServerID(), out int last) ? last : 0);
 
-    /// <summary>Used by the game protocol and for downloads. Tests set a port of their own.</summary>
+    /// <summary>Port of the game server, also for downloads. Tests use another one.</summary>
     public static int LoginServerPort { get; internal set; } = Server.ServerOptions.DefaultPort;
     public static string WebUrl => WebUrls[0];
-    /// <summary>Where updates are looked for: on the chosen server or, if it does not answer, on the one that this game runs
-    /// itself.</summary>
+    /// <summary>Addresses at which to look for updates: the chosen server, then the one that runs on this computer.</summary>
     public static string[] WebUrls =>
         [.. new[] { WebHost(ChosenServer), WebHost(OwnServer) }.Distinct()
         .Select(host => $"{host}/{UpdatePaths.FolderPrefix}")];
     public static string NoticeUrl => WebHost(ChosenServer) + "/notice/noticeTarvoQD.txt";
-    /// <summary>The user agreement, then the privacy notice.</summary>
+    /// <summary>Addresses of the user agreement and of the privacy notice.</summary>
     public static string[] UserAgreementUrl =>
     [
         WebHost(ChosenServer) + "/UserAgreement/UserAgreementTarvo.txt",
         WebHost(ChosenServer) + "/UserAgreement/PrivacyTarvo.txt",
     ];
 
-    /// <summary>Connections to other computers are encrypted.</summary>
+    /// <summary>Returns the web address of a server. Connections to other computers are encrypted.</summary>
     static string WebHost(string server) =>
         $"{(server == OwnServer ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{LoginServerPort}";
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;
-    /// <summary>Version of the game's files, which can be newer than the program.</summary>
+    /// <summary>Returns the version of the game's files, which can be newer than that of the program.</summary>
     public static string GetVersion() => AppFacade.Instance.GetManager<VersionManager>("VersionManager")?.Version ?? "";
 
     public static bool IsNotchInScreen { get; private set; }
-    /// <summary>Canvas size in design pixels, without the margins that some screens hide.</summary>
+    /// <summary>Size of the canvas in design pixels, without the margins that some screens hide.</summary>
     public static int screenWidth { get; private set; } = DesignResolutionX;
     public static int screenHeight { get; private set; } = DesignResolutionY;
-    /// <summary>Aspect ratio relative to 16:9.</summary>
+    /// <summary>Aspect ratio of the screen, divided by 16:9.</summary>
     public static float screenScale { get; private set; } = 1;
     public static float NotchScreenScaleX { get; private set; } = 1;
     public static float FullScreenScale { get; private set; } = 1;
-    /// <summary>Canvas size in design pixels, including the margins.</summary>
+    /// <summary>Size of the canvas in design pixels, with these margins.</summary>
     public static int screenFullWidth { get; private set; } = DesignResolutionX;
     public static int screenFullHeight { get; private set; } = DesignResolutionY;
     public static float ScreenToDesignScale { get; private set; } = 1;
@@ -123,9 +123,9 @@ public static class AppConst
     public static void SetFullScreenParam(int width, int height, float scale) =>
         (screenFullWidth, screenFullHeight, ScreenToDesignScale) = (width, height, scale);
 
-    /// <summary>Developer mode: `./play start --develop`.</summary>
+    /// <summary>Whether the game was started with `./play start --develop`.</summary>
     internal static bool IsDeveloperMode { get; set; }
 
-    /// <summary>Turns on debugging for developers. Call once, before anything is loaded.</summary>
+    /// <summary>Sets the switches for developers. Call once, before anything is loaded.</summary>
     public static void InitConfig() => DebugMode = IsEditModel = IsDeveloperMode;
 }

@@ -1,11 +1,11 @@
 namespace LuaFramework;
 
-/// <summary>Gives managers and views access to all managers. A property is null if its manager is not registered.</summary>
+/// <summary>Base class of managers and views, with a property for each manager. `null`: that manager is not registered.</summary>
 public abstract class Base : Component
 {
     protected static AppFacade facade => AppFacade.Instance;
 
-    // Scripts use these names, so misspellings have to stay. To add a manager, add a line here.
+    // Scripts use these names, so misspelt ones can't change. To add a manager, add a line here.
     public PanelManager? PanelManager => field = Manager(field, "PanelManager");
     public UIManager? UIManager => field = Manager(field, "UIManager");
     public LevelManager? LevelManager => field = Manager(field, "LevelManager");
@@ -26,7 +26,7 @@ public abstract class Base : Component
     public LuaManager? LuaManager => field = Manager(field, "LuaManager");
     public NetworkManager? NetManager => field = Manager(field, "NetworkManager");
 
-    /// <summary>Returns the cached manager as long as it exists.</summary>
+    /// <summary>Returns `cached`, or looks the manager up again if that has been destroyed.</summary>
     protected static T? Manager<T>(T? cached, string name) where T : Component => cached.Alive() ?? facade.GetManager<T>(name);
 
     protected static void RegisterMessage(IView view, List<string>? names)

@@ -10,8 +10,8 @@ public interface IController
     bool HasCommand(string name);
 }
 
-/// <summary>Dispatches messages by name: to the command registered for the name or, without one, to every view that subscribes to
-/// it. Runs on the sender's thread.</summary>
+/// <summary>Delivers messages by name. If a command is registered for a name, it gets the message; otherwise, all views that
+/// subscribe to the name do. Handlers run on the thread of the sender.</summary>
 public sealed class Controller : IController
 {
     static readonly Lock m_staticSyncRoot = new();
@@ -19,12 +19,12 @@ public sealed class Controller : IController
 
     readonly Lock m_syncRoot = new();
     Dictionary<string, Func<ICommand>> m_commandMap = null!;
-    /// <summary>In order of registration.</summary>
+    /// <summary>The message names to which each view subscribes, in the order of registration.</summary>
     OrderedDictionary<IView, List<string>> m_viewCmdMap = null!;
 
     Controller() => InitializeController();
 
-    /// <summary>Thread-safe.</summary>
+    /// <summary>Created by the first call, which can come from any thread.</summary>
     public static IController Instance
     {
         get

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Registry of the managers by name, and entry point for sending messages.</summary>
+/// <summary>Keeps all managers by name, and sends messages.</summary>
 public class Facade
 {
     static readonly Dictionary<string, object> m_Managers = [];
@@ -10,7 +10,7 @@ public class Facade
 
     protected Facade() => InitFramework();
 
-    /// <summary>The node that holds all managers that are components. It survives scene changes.</summary>
+    /// <summary>Scene node with all managers. It survives when the scene changes.</summary>
     public static Node AppGameManager =>
         m_GameManager = m_GameManager.Alive() ?? App.Find("GameManager") ?? new Node("GameManager", App.Root);
 
@@ -31,10 +31,10 @@ public class Facade
         foreach (string name in names) RemoveCommand(name);
     }
 
-    /// <summary>Returns after all subscribers have handled the message.</summary>
+    /// <summary>Sends a message, and returns when all handlers have run. For the names, see `NotiConst`.</summary>
     public void SendMessageCommand(string name, object? body = null) => m_controller!.ExecuteCommand(new Message(name, body));
 
-    /// <summary>Returns the manager registered under this name, or creates one.</summary>
+    /// <summary>Returns the manager with this name. Creates it at the first call.</summary>
     public T AddManager<T>(string name) where T : Component, new()
     {
         if (GetManager<T>(name) is { } existing) return existing;
@@ -48,7 +48,7 @@ public class Facade
         if (GetManager<object>(name) == null) m_Managers[name] = manager;
     }
 
-    /// <summary>Null if there is none, or if it has been destroyed.</summary>
+    /// <summary>Returns the manager with this name. `null`: there is none, or it has been destroyed.</summary>
     public T? GetManager<T>(string name) where T : class =>
         m_Managers.TryGetValue(name, out object? found) && found is not Component { IsAlive: false } ? (T)found : null;
 
@@ -70,7 +70,7 @@ public sealed class AppFacade : Facade
         RegisterCommand<CheckEnvironmentCommand>(NotiConst.START_UP);
     }
 
-    /// <summary>Runs the start-up command. Call once: the command is then removed.</summary>
+    /// <summary>Checks the environment (`CheckEnvironmentCommand`). Call once.</summary>
     public void StartUp()
     {
         SendMessageCommand(NotiConst.START_UP);

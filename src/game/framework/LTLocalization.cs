@@ -3,20 +3,20 @@ using System.Runtime.InteropServices;
 
 namespace Game;
 
-/// <summary>The texts of the game by key, in the user's language. They are loaded on the main thread and read-only afterwards,
-/// because the match looks them up from its own thread.</summary>
+/// <summary>All texts of the game by key, in the user's language. Loaded on the main thread; after that, any thread may read
+/// them.</summary>
 public static class LTLocalization
 {
     const string defaultLanguage = "english";
 
     static FrozenDictionary<string, string>? textData;
 
-    /// <summary>"english" or "chinese". Starts as the system's language if the game supports it.</summary>
+    /// <summary>Current language: "english" or "chinese". Without a choice by the user, that of the system, or English.</summary>
     public static string languageName { get; set; } = SystemLanguage();
 
     const string chosenKey = AppConst.AppPrefix + "Language";
 
-    /// <summary>The language that the user has chosen in the settings. It applies from the next start on.</summary>
+    /// <summary>Language that the user has chosen, which applies from the next start on.</summary>
     public static string Chosen { get => Settings.Get(chosenKey, languageName); set => Settings.Set(chosenKey, value); }
 
     /// <summary>Loads the texts. Returns false if there are none.</summary>
@@ -35,28 +35,29 @@ public static class LTLocalization
 
     public static string GetText(string key)
     {
-        // The match calls this from its own thread, which must not load the texts.
+        // The thread of the match also gets here, but must not load texts.
         if (textData == null && !(App.IsMainThread && Init())) Log.Error("Error 多语言表尚未初始化 key = " + key); // not loaded yet
         return textData != null && textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 
-    /// <summary>Translates a sentence of a script or story. Without a translation it stays as it is.</summary>
+    /// <summary>Returns the translation of a sentence from a script or a story. Without one, returns the sentence
+    /// itself.</summary>
     public static string Say(string sentence) => textData?.GetValueOrDefault(sentence) ?? sentence;
 
-    /// <summary>A server's announcements have the English text first, then a line of dashes and the Chinese text. Returns the one
-    /// in the user's language.</summary>
+    /// <summary>Returns the part of an announcement that is in the user's language. Announcements contain an English text, a line
+    /// of four dashes, and a Chinese text.</summary>
     public static string Half(string text) =>
         text.ReplaceLineEndings("\n").Split("\n----\n") is [string first, string second]
             ? (languageName == defaultLanguage ? first : second).Trim() : text;
 
-    /// <summary>Forgets all texts until the next `Init`.</summary>
+    /// <summary>Removes all texts until the next `Init`.</summary>
     public static void Clear()
     {
         if (textData != null) textData = FrozenDictionary<string, string>.Empty;
     }
 
-    /// <summary>Parses lines of a key, a comma and the text. Commas in either are written as ";". Faulty lines are logged and
-    /// skipped; of duplicate keys, the first counts.</summary>
+    /// <summary>Reads a file with a key, a comma and a text in each line. A ";" stands for a comma within the text. Logs and
+    /// skips wrong lines and repeated keys.</summary>
     internal static Dictionary<string, string> Read(string language, string file)
     {
         Dictionary<string, string> texts = new(StringComparer.Ordinal);
@@ -81,7 +82,7 @@ public static class LTLocalization
         const int chineseLanguage = 4, primaryLanguageMask = 0x3ff;
         if (OperatingSystem.IsWindows())
             return (GetUserDefaultUILanguage() & primaryLanguageMask) == chineseLanguage ? "chinese" : defaultLanguage;
-        // The first variable that is set counts.
+        // The first of these variables that is set decides.
         string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable)
             .FirstOrDefault(value => !string.IsNullOrEmpty(value));
         return name?.StartsWith("zh", StringComparison.OrdinalIgnoreCase) == true ? "chinese" : defaultLanguage;

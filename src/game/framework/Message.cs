@@ -21,14 +21,14 @@ public interface ICommand
     void Execute(IMessage message);
 }
 
-/// <summary>A new instance handles each message.</summary>
+/// <summary>Base class of commands. Each message is handled by a new instance.</summary>
 public abstract class ControllerCommand : ICommand
 {
     public virtual void Execute(IMessage message) { }
 }
 
-/// <summary>Runs first of all. If something that the game needs is missing, the window says what; users can install it and
-/// continue.</summary>
+/// <summary>Checks at the start whether files or software are missing. If so, tells the user; when he has installed the software,
+/// the start continues.</summary>
 public sealed class CheckEnvironmentCommand : ControllerCommand
 {
     public override void Execute(IMessage message)

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Names of all application messages, used by the game and by scripts.</summary>
+/// <summary>Names of all messages between managers, panels and scripts. Some are not used yet.</summary>
 public static class NotiConst
 {
     public const string START_UP = "StartUp";

@@ -1,6 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>A pool of reusable objects. `create`: for types without a default constructor.</summary>
+/// <summary>A pool of reusable objects. `create`: creates a new object; required for types without a default
+/// constructor.</summary>
 public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? actionOnRelease = null, Func<T>? create = null)
     where T : class
 {
@@ -25,7 +26,7 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
 
     public void Release(T element)
     {
-        // An object released twice would be handed out twice.
+        // Otherwise, two callers would later get the same object.
         if (!pooled.Add(element))
         {
             Log.Error("Internal error. Trying to destroy object that is already released to pool.");

@@ -1,9 +1,9 @@
 namespace LuaFramework;
 
-/// <summary>All pools, by name or type.</summary>
+/// <summary>Keeps pools of scene nodes by name, and pools of other objects by type.</summary>
 public sealed class ObjectPoolManager : Manager
 {
-    // Far away, so that unused objects are never visible.
+    // Outside the visible area.
     static readonly Vector3 poolPosition = new(10000, -10000, 10000);
 
     readonly Dictionary<Type, object> m_ObjectPools = [];
@@ -15,13 +15,15 @@ public sealed class ObjectPoolManager : Manager
 
     Node CreateRoot(string name, bool active) => new(name, Node) { Position = poolPosition, Active = active };
 
-    /// <summary>`mould`: address of the layout from which the objects are created. The pool grows when necessary.</summary>
+    /// <summary>Creates a pool with `initSize` nodes. It grows if more are needed. `mould`: address of the layout from which the
+    /// nodes are created.</summary>
     public SceneNodePool CreatePool(string poolName, int initSize, string mould) =>
         m_SceneNodePools[poolName] = new(poolName, mould, initSize, PoolRootObject);
 
     public SceneNodePool? GetPool(string poolName) => m_SceneNodePools.GetValueOrDefault(poolName);
 
-    /// <summary>The object is still a child of the pool: the caller moves it to where it should appear.</summary>
+    /// <summary>Returns an unused node from a pool. The caller has to move it to another parent, since the pool's own is
+    /// invisible.</summary>
     public Node? Get(string poolName)
     {
         if (GetPool(poolName) is not { } pool)
@@ -52,7 +54,7 @@ public sealed class ObjectPoolManager : Manager
     public T? Get<T>() where T : class, new() => GetPool<T>()?.Get();
     public void Release<T>(T element) where T : class, new() => GetPool<T>()?.Release(element);
 
-    /// <summary>Objects in use are kept.</summary>
+    /// <summary>Destroys all pools and their unused nodes.</summary>
     public void Clear()
     {
         m_ObjectPools.Clear();

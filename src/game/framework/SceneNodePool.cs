@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>A pool of effects or tips created from one layout. Unused ones are children of an inactive node.</summary>
+/// <summary>A pool of scene nodes that are created from the same layout, such as visual effects.</summary>
 public sealed class SceneNodePool
 {
     readonly string poolName;
@@ -45,7 +45,7 @@ public sealed class SceneNodePool
     }
 }
 
-/// <summary>Starts and stops all parts of an effect.</summary>
+/// <summary>Starts and stops the particles and the animation of a visual effect.</summary>
 public sealed class ParticalMgr : Component
 {
     public void Play()

@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// <summary>Calculates the size of the canvas for this screen: 1280 x 720, or larger in one direction. Repeated whenever the
-/// window is resized.</summary>
+/// <summary>Calculates the size of the canvas whenever the window changes: 1280 x 720 design pixels, or more in one direction if
+/// the window is wider or higher than 16:9.</summary>
 public sealed class ScreenAdaptation : Manager
 {
     const float designRatio = (float)AppConst.DesignResolutionX / AppConst.DesignResolutionY;
@@ -35,7 +35,8 @@ public sealed class ScreenAdaptation : Manager
         Compute();
     }
 
-    /// <summary>`text`: "width|height|margin" in pixels, from a screen that hides a margin on both sides.</summary>
+    /// <summary>Sets the size of a screen that hides a margin on the left and right. `text`: width, height and margin in pixels,
+    /// separated by "|".</summary>
     public void ReceiveScreenParam(string text)
     {
         if (text.Split('|') is not [var width, var height, var margin]

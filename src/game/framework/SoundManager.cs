@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>Plays the music of the menus, with fades between pieces, and the sounds of panels. A sound can turn the music down
-/// while it plays.</summary>
+/// <summary>Plays music and sounds of the menus. Pieces of music fade into each other, and important sounds turn the music
+/// down.</summary>
 public sealed class SoundManager : Manager
 {
     const float VOLUME = 1, duckedVolume = 0.1f, noTarget = -1;
@@ -30,7 +30,7 @@ public sealed class SoundManager : Manager
         return Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
     }
 
-    /// <summary>Whether the user has music switched on. If not, also stops the music that is still playing.</summary>
+    /// <summary>Returns whether music is on in the settings. If not, stops it.</summary>
     public bool CanPlayBackSound()
     {
         bool on = IsOn("BackSound");
@@ -44,7 +44,7 @@ public sealed class SoundManager : Manager
 
     public void SwitchBacksound(string path)
     {
-        // Don't restart a piece that has just begun.
+        // This piece is already playing, or about to.
         if (!CanPlayBackSound() || (audioChange.target == 0 ? audioChange.willPlay : nowPlay) == path) return;
         FadeOut(path);
     }
@@ -54,14 +54,15 @@ public sealed class SoundManager : Manager
         if (CanPlayBackSound() && audio.Sound != null) FadeOut("");
     }
 
-    /// <summary>A piece that is still fading in fades out from its current volume.</summary>
+    /// <summary>Fades the music out, then plays `next`. A piece that was still fading in starts from its current
+    /// volume.</summary>
     void FadeOut(string next)
     {
         if (audioChange.target == VOLUME) audioChange.during = MathF.Max(0, audioChange.time - audioChange.during);
         SetAudioChange(VOLUME, 0, next);
     }
 
-    /// <summary>Stops the music without a fade, and cancels the piece that was about to begin.</summary>
+    /// <summary>Stops the music at once, without a fade.</summary>
     public void CloseBacksoundImmediately() => ResetAudio();
 
     public void ResetAudio()
@@ -74,14 +75,14 @@ public sealed class SoundManager : Manager
     public void SetAudioChange(float from, float target, string path) =>
         (audioChange.from, audioChange.target, audioChange.willPlay) = (from, target, path);
 
-    /// <summary>Returns the length in seconds, or 0 if the sound is switched off or missing. `ducksMusic`: turns the music down
-    /// meanwhile.</summary>
+    /// <summary>Plays a sound. Returns its length in seconds, or 0 if sounds are off or this one is missing. `ducksMusic`: turns
+    /// the music down until the end of the sound.</summary>
     public float PlaySoundEffect(string path, bool ducksMusic = false)
     {
         if (!CanPlaySoundEffect() || LoadAudioClip(path) is not { } clip) return 0;
         Mixer.PlayOnce(clip);
         if (!ducksMusic) return clip.Length;
-        // If a second sound begins during the first, the music is already turned down.
+        // During an earlier sound, the music may already be turned down.
         if (volumeDodgeTime <= 0) volumeScaleBeforeDodge = volumeScale;
         volumeScale = volumeScaleBeforeDodge * duckedVolume;
         volumeDodgeTime = MathF.Max(volumeDodgeTime, clip.Length);

@@ -15,12 +15,12 @@ public sealed class TimerInfo(string className, ITimerBehaviour target)
     public string className { get; } = className;
 }
 
-/// <summary>Calls everything on its list at a regular interval, usually once per second.</summary>
+/// <summary>Calls registered objects at a regular interval, usually once per second.</summary>
 public sealed class TimerManager : Manager
 {
     readonly List<TimerInfo> objects = [];
 
-    /// <summary>Seconds between two calls. Setting it does not affect a running timer: call `StartTimer` instead.</summary>
+    /// <summary>Seconds between two calls. To change the interval of a running timer, call `StartTimer`.</summary>
     public float Interval { get; set; }
 
     protected override void OnStart() => StartTimer(AppConst.TimerInterval);
@@ -49,7 +49,7 @@ public sealed class TimerManager : Manager
 
     void CallAll()
     {
-        // Entries added meanwhile are called as well.
+        // The list can grow meanwhile.
         for (int i = 0; i < objects.Count; i++)
         {
             TimerInfo entry = objects[i];

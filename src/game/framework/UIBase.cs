@@ -1,13 +1,13 @@
 namespace LuaFramework;
 
-/// <summary>A view that knows its own package and component, and further packages whose images it uses. They stay loaded while
-/// the view exists.</summary>
+/// <summary>Base class of views that load their own panel. `pkgName`, `mainPath`: package and name of the panel. `altals`:
+/// further packages with images. All packages stay loaded while the view exists.</summary>
 public abstract class UIBase(string pkgName, string mainPath, string assetName, params string[] altals) : View
 {
     Widget? uIPanel;
     bool inited;
 
-    /// <summary>Returns the panel it was opened with, or creates its own.</summary>
+    /// <summary>Returns the panel of this view. Creates it at the first call, unless the view was opened with one.</summary>
     protected Widget BaseOpen()
     {
         if (!inited)

@@ -2,13 +2,13 @@ using System.Security.Cryptography;
 
 namespace LuaFramework;
 
-// Files in the user's data folder. Since scripts can call these, other folders are out of reach.
+// Access to files. Scripts can call these functions, so they only work within the game's own folders.
 partial class Util
 {
-    /// <summary>Ends with a path separator.</summary>
+    /// <summary>Folder with downloaded and saved files. Ends with a path separator.</summary>
     public static string DataPath => GameFolders.Data + Path.DirectorySeparatorChar;
 
-    /// <summary>The game's own files, read-only.</summary>
+    /// <summary>Folder with the files that came with the program, which are read-only. Ends with a path separator.</summary>
     public static string AppContentPath => GameFolders.Packaged + Path.DirectorySeparatorChar;
 
     public static string GetRelativePath() => new Uri(DataPath).AbsoluteUri;
@@ -22,12 +22,12 @@ partial class Util
 
     public static string GetFileText(string path) => File.ReadAllText(Resolve(path));
 
-    /// <summary>The total size of all files, if the path is a folder.</summary>
+    /// <summary>Returns the size of a file, or of all files in a folder, in bytes.</summary>
     public static long FileSize(string path) => Directory.Exists(Resolve(path))
         ? new DirectoryInfo(Resolve(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length)
         : new FileInfo(Resolve(path)).Length;
 
-    /// <summary>Replaces the file by `content` and a line break.</summary>
+    /// <summary>Writes a text file. Adds a line break at the end.</summary>
     public static void WriteFile(string content, string path)
     {
         string file = Resolve(path);

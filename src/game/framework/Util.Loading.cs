@@ -2,25 +2,27 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// <summary>The stages of loading, as shown on the login panel.</summary>
+/// <summary>Stages of loading at the start, which the login panel shows.</summary>
 public enum ResLoadStage { CheckVersion, Download, Init, None }
 
-/// <summary>State of a progress bar that follows the actual progress smoothly and never goes back. Values in percent.</summary>
+/// <summary>State of a progress bar that moves smoothly towards the real progress, and never back. All progress in
+/// percent.</summary>
 public sealed class LoadProgressState
 {
-    /// <summary>Percent per second at the start of the bar. At its end, half as much.</summary>
+    /// <summary>Percent per second at which the first 10% are filled. The last ones are filled at half this speed.</summary>
     public float speed { get; set; } = 20;
     public float value { get; set; }
     public float lastRealProgress { get; set; }
-    /// <summary>Seconds after which the bar could catch up in a single tick. Before that, it follows more slowly.</summary>
+    /// <summary>Makes the bar follow slowly: a tick covers this part of the distance: seconds since `startTime` /
+    /// `lerpDivisor`.</summary>
     public float lerpDivisor { get; set; } = 1000;
-    /// <summary>When loading began, by `App.Now`.</summary>
+    /// <summary>When loading began, in seconds of `App.Now`.</summary>
     public double startTime { get; set; } = App.Now;
 }
 
 public static partial class Util
 {
-    /// <summary>What the players are doing meanwhile.</summary>
+    /// <summary>Keys of texts to show while the game loads, about what the players are doing.</summary>
     static readonly string[] loadResTxt = [.. Enumerable.Range(0, 10).Select(tip => $"LoadResTip{tip}")];
     static readonly int[] StageValue = [0, 30, 60, 80, 99, 100];
     static readonly string[] loadStageTxt = ["BootWarmUp", "BootLineUp", "BootTactics", "BootFormation", "BootKickOff"];
@@ -39,13 +41,13 @@ public static partial class Util
     public static void SetProgressValue(Slider bar, LoadProgressState state, float real) =>
         bar.Value = SetValue(state, real) / 100 * bar.Max;
 
-    /// <summary>Changes the text while the bar fills. `value`: 0 to 1.</summary>
+    /// <summary>Shows one text after the other while the bar fills. `value`: progress from 0 to 1.</summary>
     public static void SetProgressText(Text text, float value)
     {
         if (value is >= 0 and < 1) text.Value = LTLocalization.GetText(loadResTxt[(int)(value * loadResTxt.Length)]);
     }
 
-    /// <summary>Describes the stage in terms of a match day. `value`: 0 to 100.</summary>
+    /// <summary>Shows a text for the current stage of loading. `value`: progress of this stage in percent.</summary>
     public static void SetProgressText(Text text, ResLoadStage stage, float value) =>
         text.Value = LTLocalization.GetText(loadStageTxt[stage switch
         {
@@ -55,7 +57,8 @@ public static partial class Util
             _ => value < 33 ? 2 : value < 66 ? 3 : 4,
         }]);
 
-    /// <summary>The section of the bar, from 0 to 4. When the bar is full, 0 again.</summary>
+    /// <summary>Returns the part of the bar that is being filled, from 0 to 4, or 0 when the bar is full. `value`: progress in
+    /// percent.</summary>
     public static int GetStage(float value) =>
         Math.Max(0, Array.FindLastIndex(StageValue, start => start <= value)) % (StageValue.Length - 1);
 

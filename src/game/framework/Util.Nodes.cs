@@ -1,13 +1,13 @@
 namespace LuaFramework;
 
-// Shortcuts for nodes and components of the scene tree. With null they return null.
+// Access to scene nodes and their components. All functions return `null` if the node is `null`.
 partial class Util
 {
     public static Node? Child(Node? from, string path) => from?.Find<Node>(path);
     public static Node? Peer(Node? from, string path) => from?.Parent?.Find<Node>(path);
     public static T? Get<T>(Node? from, string path = "") where T : Component => from?.Find<T>(path);
 
-    /// <summary>Replaces existing components of that type.</summary>
+    /// <summary>Adds a component, and removes existing ones of the same type.</summary>
     public static T? Add<T>(Node? to) where T : Component, new()
     {
         foreach (T old in to?.Components.OfType<T>().ToArray() ?? []) old.Destroy();

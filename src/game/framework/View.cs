@@ -7,12 +7,12 @@ public interface IView
     void OnMessage(IMessage message);
 }
 
-/// <summary>A panel with code behind it.</summary>
+/// <summary>Base class of panels that are written in C#, not in Lua.</summary>
 public class View : Base, IView
 {
     public Widget? UIPanel { get; set; }
     public PanelGroup PanleType { get; private set; }
-    /// <summary>Names of the messages it subscribes to. Set before `Init`.</summary>
+    /// <summary>Names of the messages that `OnMessage` receives. Set before `Init`.</summary>
     protected List<string>? MessageList { get; set; }
     protected View? child { get; set; }
 
