@@ -51,7 +51,7 @@ public sealed class FacadeTests : IDisposable
         facade.RemoveCommand("outer");
         received.Clear();
 
-        // One view is closed, the other destroyed from outside: neither receives messages any more.
+        // One view closes itself, the other one is destroyed with its node. Neither gets any more messages.
         first.Close();
         second.Node.Destroy();
         facade.SendMessageCommand("outer");

@@ -3,8 +3,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>The application framework, without a window and without scripts: panels, the overlay for messages, packages, pools,
-/// and loading.</summary>
+/// <summary>Panels, messages to the user, packages, pools and sounds, without a window and without scripts.</summary>
 public sealed class FrameworkTests : HeadlessGameTest
 {
     readonly AppFacade facade = AppFacade.Instance;
@@ -48,7 +47,8 @@ public sealed class FrameworkTests : HeadlessGameTest
         Assert.Equal("nothing", Shown);
     }
 
-    /// <summary>Two blocks with the same flag need two releases, and an additional release does not end the next block.</summary>
+    /// <summary>A flag that was set twice has to be released twice. Releasing it once more does not affect the next
+    /// block.</summary>
     [Fact]
     public void EachInputBlockIsReleasedOnce()
     {
@@ -66,8 +66,8 @@ public sealed class FrameworkTests : HeadlessGameTest
         Assert.Equal("invisible", Blocked);
     }
 
-    /// <summary>A second key press comes too early to be an answer: nobody has read the question yet. The same applies to keys
-    /// that were meant for something else.</summary>
+    /// <summary>A key press only answers a question that has been visible for a while. Earlier ones were not meant for
+    /// it.</summary>
     [Fact]
     public void AnAnswerCanOpenTheNextQuestion()
     {
@@ -85,7 +85,7 @@ public sealed class FrameworkTests : HeadlessGameTest
         Press("key:Enter");
         Press("key:Enter");
         Assert.Equal("first ", answers);
-        // A short hint does not replace the question.
+        // A short hint waits until the question has been answered.
         panels.ShowTips("half time");
         App.Tick();
         Assert.Equal("confirm", Shown);
@@ -96,7 +96,7 @@ public sealed class FrameworkTests : HeadlessGameTest
         Assert.Equal("light", Shown);
     }
 
-    /// <summary>Confirms this many questions, each after the time that it takes to read it.</summary>
+    /// <summary>Answers this many questions with Enter, each after a pause for reading it.</summary>
     void Confirm(int times)
     {
         for (int i = 0; i < times; i++)
@@ -131,8 +131,8 @@ public sealed class FrameworkTests : HeadlessGameTest
         Assert.Equal(("leave?restart?", "nothing"), (answers, Shown));
     }
 
-    /// <summary>Regression: users who had another question open were never told about an update. During a match, nobody wants to
-    /// know.</summary>
+    /// <summary>Regression: users who had another question open never heard of an update. During a match, they are not asked at
+    /// all.</summary>
     [Fact]
     public void AnUpdateIsAnnouncedAfterTheMatch()
     {
@@ -166,14 +166,14 @@ public sealed class FrameworkTests : HeadlessGameTest
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         WaitSeconds(5);
         Assert.Equal(("confirm", "another"), (Shown, overlay.Node.Require<Text>("n7/n9").Value));
-        // The connection recovers in the last second of the countdown.
+        // The connection is restored in the last second of the countdown.
         facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
         WaitSeconds(1.1);
         Assert.Equal("00", seconds.Value);
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         App.Tick();
         Assert.Equal("nothing", Shown);
-        // The connection recovers a little later.
+        // The connection is restored after the countdown.
         facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
         WaitSeconds(2.5);
         Assert.Equal(("confirm", false), (Shown, seconds.Visible));
@@ -187,8 +187,8 @@ public sealed class FrameworkTests : HeadlessGameTest
         Assert.Equal("tips", Shown);
     }
 
-    /// <summary>The button for a pass also says yes to questions. It must not sign the user out, not even after the
-    /// countdown.</summary>
+    /// <summary>The button for passes also confirms questions. A user who presses it for a pass must not be signed out by
+    /// that.</summary>
     [Theory, InlineData(0.5), InlineData(2.5)]
     public void UsersWhoPlayOnWithAPoorConnectionAreAskedAgain(double after)
     {
@@ -266,7 +266,7 @@ public sealed class FrameworkTests : HeadlessGameTest
         atlases.UnLoadAtlas(SceneAtlas.Stay);
         WaitSeconds(0.2);
         Assert.Empty(atlases.Packages);
-        // The package of the result panel only stays loaded when a match ends.
+        // At the end of a match, the package of the result panel stays loaded when the panel closes; otherwise, it does not.
         atlases.AddToSet("BattleFinishStay", "Result", "Result");
         foreach (bool ends in (bool[])[true, false])
         {
@@ -296,7 +296,7 @@ public sealed class FrameworkTests : HeadlessGameTest
         Assert.NotNull(loaded);
     }
 
-    /// <summary>The reduced volume must not be taken for the normal one.</summary>
+    /// <summary>The second sound must not take the lowered volume for the normal one.</summary>
     [Fact]
     public void TheMusicVolumeIsRestoredAfterTwoOverlappingSounds()
     {

@@ -3,7 +3,7 @@ using LuaFramework;
 
 namespace Game.Tests;
 
-/// <summary>Scene changes from the menus into a match and back, as scripts request them.</summary>
+/// <summary>Changes from the menus to a match and back.</summary>
 public sealed class LevelTests : HeadlessGameTest
 {
     /// <summary>Replaces the menu scripts, and records the calls that they receive.</summary>
@@ -115,7 +115,7 @@ public sealed class LevelTests : HeadlessGameTest
         Assert.Contains(warnings, text => text.Contains("The match cannot be played"));
     }
 
-    /// <summary>An online match can be cancelled while it loads. That must not be reported as missing files.</summary>
+    /// <summary>An online match can be cancelled while it loads. That is not an error.</summary>
     [Fact]
     public void CancellingAMatchWhileItLoadsIsNotAnError()
     {

@@ -40,11 +40,11 @@ public class SettingsTests
             (second.MatchDifficulty, second.RadarMode, second.TacticLineShowMode, second.QualitySettings));
     });
 
-    /// <summary>The line that restores a setting is easily forgotten.</summary>
+    /// <summary>Each setting needs a line in `GameSettings.Restore`, which is easily forgotten.</summary>
     [Fact]
     public void EverySettingIsSavedAndRestored() => With([], first =>
     {
-        // The first one follows the camera view, and the other one only takes certain numbers.
+        // The camera view decides about `CursorModeEx`, and `FrameRate` only accepts certain values.
         string[] excluded = [nameof(GameSettings.CursorModeEx), nameof(GameSettings.FrameRate)];
         var properties = typeof(GameSettings).GetProperties().Where(property => !excluded.Contains(property.Name)
             && typeof(GameSettings).GetMethod("Set" + property.Name, [property.PropertyType]) != null).ToList();
@@ -72,13 +72,13 @@ public class SettingsTests
         With(["matchSetInited01=1", "CameraMoveType=99", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2",
             "MatchDifficulty=3"], settings =>
     {
-        // With an unknown camera mode, the camera would not move for the whole match.
+        // With an unknown view, the camera would not move.
         Assert.InRange(settings.CameraMoveType, 0, (int)ECameraMove.follow);
         Assert.Equal((2, 60, 2, 3), (settings.JoystickRadiusType, App.Rate, settings.QualitySettings, settings.MatchDifficulty));
         Assert.Equal("", settings.GetLoginUID());
     });
 
-    /// <summary>The next match starts with the reduced settings.</summary>
+    /// <summary>A slow machine first gets a lower frame rate, then simpler graphics. Both are saved.</summary>
     [Fact]
     public void QualityIsReducedStepByStepOnASlowMachine() => With([], settings =>
     {
@@ -90,8 +90,8 @@ public class SettingsTests
         Assert.Equal((30, 2, 0, 1), (App.Rate, next.QualitySettings, Quality.Level, next.ShadowMode));
     });
 
-    /// <summary>A day begins at midnight in the server's time zone, whatever the local time is. Further checks on the same day
-    /// find nothing new.</summary>
+    /// <summary>A day of the server begins at midnight in its time zone. The setting that is checked here is true once per
+    /// day.</summary>
     [Theory]
     [InlineData(0, "23:59:30", 30)]
     [InlineData(0, "00:00:00", 86400)]
@@ -121,7 +121,7 @@ public class SettingsTests
         }
     });
 
-    /// <summary>Local clocks may be a few minutes off.</summary>
+    /// <summary>A difference of a few minutes does not count, since clocks are not exact.</summary>
     [Theory]
     [InlineData(0, 0, false)]
     [InlineData(0, 5, false)]

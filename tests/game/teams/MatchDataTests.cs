@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Data that scripts save, and what they tell the game about the next match.</summary>
+/// <summary>What scripts of the menus save, and how they set up the teams and the kind of the next match.</summary>
 public sealed class MatchDataTests : IDisposable
 {
     const string squad = """
@@ -147,7 +147,7 @@ public sealed class MatchDataTests : IDisposable
             Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
     }
 
-    /// <summary>Swaps two players. Then the user's team, the away team so far, becomes the home team of the next match.</summary>
+    /// <summary>The script swaps two players of the away team, then makes it the home team.</summary>
     [Fact]
     public void ScriptsCanRearrangeTheTeams()
     {
@@ -159,8 +159,8 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal(true, engine.CallFunction("Network.Asked")![0]);
     }
 
-    /// <summary>The result consists of the goals of both teams, the rating and goals of the story's main character, who does not
-    /// play here, and three tasks.</summary>
+    /// <summary>The result contains the goals of both teams, the rating and goals of the story's hero (-1, because he does not
+    /// play), and whether three tasks are done.</summary>
     [Fact]
     public void ScriptsReceiveTheResultOfAMatch()
     {
@@ -183,8 +183,8 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("2 1 -1 -1 1 1 0", engine.CallFunction("Sides.Heard")![0]);
     }
 
-    /// <summary>The first match shows prepared statistics instead of its own. Regression: they listed two shots on target for a
-    /// team that had scored three goals.</summary>
+    /// <summary>After the first match, prepared statistics are shown. Regression: they listed two shots on target for a team that
+    /// had scored three goals.</summary>
     [Fact]
     public void TheFirstMatchNeverShowsMoreGoalsThanShots()
     {
@@ -229,12 +229,12 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("75% 25% 5(2) 0(0) 0(0) 4(1) 6 0 7 0 0% 100%", string.Join(' ', MatchDataManager.GetFigures(statistics)));
     }
 
-    /// <summary>The shirts differ, whichever three each of the clubs has.</summary>
+    /// <summary>Tries all combinations of shirts that two clubs can own.</summary>
     [Fact]
     public void TwoTeamsNeverWearSimilarShirts()
     {
         Config.Table tables = GameContent.Instance.Tables;
-        // The shirts of a club have three different colours. Their design does not matter here.
+        // A club's shirts have three different colours. Their patterns don't matter here.
         int[] shirts = [.. tables.TeamShirt.DistinctBy(row => row.ShirtColorType).Select(row => row.ID)];
         int[][] pools =
             [.. from a in shirts from b in shirts from c in shirts where a != b && b != c && a != c select new[] { a, b, c }];
@@ -307,7 +307,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.False(settings.IsTraining());
         Assert.Equal(1.0, engine.CallFunction("MatchModule.Asked")![0]);
 
-        // On another thread, as a match does.
+        // A match runs on a thread of its own.
         static bool CallOnAnotherThread(Func<bool> function)
         {
             bool result = false;
@@ -333,8 +333,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }
 
-    /// <summary>Scripts get rows from their tables. The types of rows have no names in scripts, since one is called like an
-    /// enumeration.</summary>
+    /// <summary>Scripts can read rows of tables, although the types of rows are not available in scripts.</summary>
     [Fact]
     public void ScriptsCanReadTheTables()
     {
