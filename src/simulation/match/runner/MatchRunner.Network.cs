@@ -127,10 +127,11 @@ public sealed partial class MatchRunner
             predictedInputCount++;
             PredictionCount++;
         }
-        UpdateTeamControllers();
+        UpdateRemoteControlModes();
     }
 
-    void UpdateTeamControllers()
+    /// <summary>Reads both controllers' inputs, and hands a team to its user or to the AI if its controller requests it.</summary>
+    void UpdateRemoteControlModes()
     {
         for (int side = 0; side < 2; side++)
         {
