@@ -50,8 +50,8 @@ static class Program
         return 2;
     }
 
-    /// <summary>Runs all steps of the build whose sources have changed. Sources are also the code of this tool that a step uses,
-    /// and the `others`: classes of the engine and the match that determine its output.</summary>
+    /// <summary>Runs all steps of the build whose sources have changed. The code of this tool that a step uses is one of its
+    /// sources. `others`: classes of the engine and the match that determine its output as well.</summary>
     static void Build(string content, string build)
     {
         SourceCode code = new(Path.Combine(content, "..", "src"));

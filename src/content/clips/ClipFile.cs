@@ -58,7 +58,7 @@ sealed class ClipFile
 
         bool CanInterpolate(int a, int b)
         {
-            // Largest difference between two rotations, as the sine of half its angle: 0.17 degrees.
+            // Maximum difference from the real rotation: the sine of half the angle between both, here 0.17 degrees.
             const double tolerance = 0.0015;
             for (int i = a + 1; i < b; i++)
             {

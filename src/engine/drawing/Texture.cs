@@ -103,7 +103,7 @@ public sealed class Texture
         return [.. all];
     }
 
-    /// <summary>Saves it as a PNG file.</summary>
+    /// <summary>Saves the image as a PNG file.</summary>
     public void Save(string file)
     {
         using SKBitmap bitmap = new(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));
