@@ -34,7 +34,7 @@ sealed class AnimationOverlay
             {
                 if (columns[KeyPoses.LeftArm + side] is { } arm)
                 {
-                    double[] n = KeyPoses.ParseNumbers(arm);
+                    double[] n = Number.ParseList(arm);
                     Key(arms[side], frame, n.Length < 4 ? [n[0], n.Length > 1 ? n[1] : 0, -15, n.Length > 2 ? n[2] : 0, 1]
                         : [.. n, 1]);
                 }
@@ -42,7 +42,7 @@ sealed class AnimationOverlay
                 {
                     if (leg[0] != 'b')
                         throw new FormatException($"{keyPoses.Name}, frame {frame}: legs of an overlay can only go to the ball");
-                    double[] n = [.. KeyPoses.ParseNumbers(leg[1..]), 0, 0, 0, 0];
+                    double[] n = [.. Number.ParseList(leg[1..]), 0, 0, 0, 0];
                     Key(legs[side], frame, [n[0] / 100, n[1] / 100, n[2] / 100, n[3], n[4], 1]);
                 }
             }

@@ -104,7 +104,7 @@ sealed class ClipGenerator
     static Point ReadBallPosition(ClipSpec spec)
     {
         string[] f = spec.Ball.Split(',');
-        var position = new Point(Wave.ParseNumber(f[0]), Wave.ParseNumber(f[1]), Wave.ParseNumber(f[2]));
+        var position = new Point(Number.Parse(f[0]), Number.Parse(f[1]), Number.Parse(f[2]));
         return spec.Type == "sliding" ? Rotation.AboutZ(spec.Turn) * position : position;
     }
 

@@ -42,7 +42,7 @@ sealed class ClipSpec
     ClipSpec(string type, string[] words, string[] shared)
     {
         (Name, Type) = (words[0], type);
-        (StartSpeed, EndSpeed, Turn) = (Wave.ParseNumber(words[1]), Wave.ParseNumber(words[2]), Wave.ParseNumber(words[3]));
+        (StartSpeed, EndSpeed, Turn) = (Number.Parse(words[1]), Number.Parse(words[2]), Number.Parse(words[3]));
         foreach (string setting in shared.Concat(words[4..])) Set(setting);
         if (KickAngle == null && type != "sliding") return;
         Point aim = Point.Heading(Turn + (KickAngle ?? 0));
@@ -59,15 +59,15 @@ sealed class ClipSpec
             case "steps": Steps = int.Parse(value); break;
             case "touch": Touch = int.Parse(value); break;
             case "ball": Ball = value; break;
-            case "body": BodyAngle = Wave.ParseNumber(value); break;
-            case "kick": KickAngle = Wave.ParseNumber(value); break;
+            case "body": BodyAngle = Number.Parse(value); break;
+            case "kick": KickAngle = Number.Parse(value); break;
             case "plant": FootPlant = value; break;
             case "over": Overlay = value; break;
-            case "step": StepToBall = Wave.ParseNumber(value); break;
+            case "step": StepToBall = Number.Parse(value); break;
             case "early": HasEarlySpeedChange = true; break;
             case "foot": LeftFoot = value == "left"; break;
-            case "left": Left = KeyPoses.ParseNumbers(value); break;
-            case "right": Right = KeyPoses.ParseNumbers(value); break;
+            case "left": Left = Number.ParseList(value); break;
+            case "right": Right = Number.ParseList(value); break;
             default:
                 Properties.RemoveAll(p => p.Name == name);
                 Properties.Add((name, value));

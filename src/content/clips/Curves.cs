@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Text.RegularExpressions;
 
 namespace Content;
@@ -16,9 +15,9 @@ sealed partial class Wave
         {
             if (m.Index != end) break;
             end += m.Length;
-            parts.Add((ParseNumber(m.Groups[1].Value), m.Groups[2].Success ? m.Groups[2].Value[0] : ' ',
+            parts.Add((Number.Parse(m.Groups[1].Value), m.Groups[2].Success ? m.Groups[2].Value[0] : ' ',
                 m.Groups[3].Success ? int.Parse(m.Groups[3].Value) : 0,
-                m.Groups[4].Success ? ParseNumber(m.Groups[4].Value) : 0));
+                m.Groups[4].Success ? Number.Parse(m.Groups[4].Value) : 0));
         }
         if (end != text.Length || end == 0) throw new FormatException($"'{text}' is neither a number nor a wave");
     }
@@ -33,8 +32,6 @@ sealed partial class Wave
         }
         return sum;
     }
-
-    public static double ParseNumber(string text) => double.Parse(text, NumberStyles.Float, CultureInfo.InvariantCulture);
 
     [GeneratedRegex(@"([+-]?\d*\.?\d+)(?:([sc])(\d+)(?:@(-?\d+(?:\.\d+)?))?)?")]
     private static partial Regex Part();

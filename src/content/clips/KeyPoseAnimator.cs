@@ -64,7 +64,7 @@ sealed class KeyPoseAnimator
     {
         if (before is not { IsPinned: true })
             throw new FormatException($"{keyPoses.Name}, frame {frame}: \"=\" needs a planted limb in the key before");
-        double[] n = text != "" ? KeyPoses.ParseNumbers(text) : [0];
+        double[] n = text != "" ? Number.ParseList(text) : [0];
         return new()
         {
             Frame = frame, Target = before.Target, IsPinned = true, IsUnmoved = true, HeelAngle = n[0],
@@ -76,7 +76,7 @@ sealed class KeyPoseAnimator
     LimbKey ReadPinned(int limb, int frame, string text, LimbKey? before)
     {
         bool isArm = limb < 2;
-        double[] n = KeyPoses.ParseNumbers(text[1..]);
+        double[] n = Number.ParseList(text[1..]);
         double heading = path.Heading(frame);
         LimbKey key = new()
         {
@@ -99,7 +99,7 @@ sealed class KeyPoseAnimator
 
     LimbKey ReadAtBall(int frame, string text)
     {
-        double[] n = KeyPoses.ParseNumbers(text);
+        double[] n = Number.ParseList(text);
         double heading = path.Heading(frame);
         return new()
         {
@@ -112,7 +112,7 @@ sealed class KeyPoseAnimator
 
     static double[] ReadAngles(string text, bool isArm)
     {
-        double[] n = KeyPoses.ParseNumbers(text);
+        double[] n = Number.ParseList(text);
         return isArm && n.Length < 4 ? [n[0], n.Length > 1 ? n[1] : 0, -15, n.Length > 2 ? n[2] : 0] : [.. n, .. new double[5]];
     }
 

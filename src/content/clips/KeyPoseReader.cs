@@ -60,8 +60,7 @@ sealed class KeyPoseReader
                 Clip.Held.Add((int.Parse(f[1]), f[2][0], KeyPoses.ParsePoint(f.Length > 3 ? f[3] : "0") * 0.01));
                 break;
             case "grip":
-                Clip.Grips.Add((f[1] == "left", Wave.ParseNumber(f[2]), Wave.ParseNumber(f[3]), Wave.ParseNumber(f[4]),
-                    Wave.ParseNumber(f[5])));
+                Clip.Grips.Add((f[1] == "left", Number.Parse(f[2]), Number.Parse(f[3]), Number.Parse(f[4]), Number.Parse(f[5])));
                 break;
             default:
                 AddKey(int.Parse(f[0]), f[1..]);
@@ -109,12 +108,12 @@ sealed class KeyPoseReader
                 keyPoses.Grips.AddRange(other.Grips);
                 break;
             case "touch": keyPoses.Touch = int.Parse(f[1]); break;
-            case "aim": keyPoses.BallAngle = Wave.ParseNumber(f[1]); break;
+            case "aim": keyPoses.BallAngle = Number.Parse(f[1]); break;
             case "speed":
                 foreach (string key in f[1].Split(','))
-                    keyPoses.Speeds.Add(Wave.ParseNumber(key.Split(':')[0]), Wave.ParseNumber(key.Split(':')[1]));
+                    keyPoses.Speeds.Add(Number.Parse(key.Split(':')[0]), Number.Parse(key.Split(':')[1]));
                 break;
-            case "air": keyPoses.Flights.Add((Wave.ParseNumber(f[1].Split(':')[0]), Wave.ParseNumber(f[1].Split(':')[1]))); break;
+            case "air": keyPoses.Flights.Add((Number.Parse(f[1].Split(':')[0]), Number.Parse(f[1].Split(':')[1]))); break;
             default: throw new FormatException($"unknown setting {f[0]}");
         }
     }

@@ -46,11 +46,9 @@ sealed class KeyPoses
             + $"{Limb(Joint.RightThigh, 1)}  # right ankle {N(right.X, right.Y, right.Z)}";
     }
 
-    public static double[] ParseNumbers(string text) => [.. text.Split(',').Select(Wave.ParseNumber)];
-
     public static Point ParsePoint(string text)
     {
-        double[] n = ParseNumbers(text);
+        double[] n = Number.ParseList(text);
         return new(n[0], n.Length > 1 ? n[1] : 0, n.Length > 2 ? n[2] : 0);
     }
 }

@@ -28,9 +28,9 @@ sealed class Stride
             if (f.Length == 0 || f[0][0] == '#') continue;
             if (f[0] is "stride" or "turned")
             {
-                strides.Add(new() { Name = f[1], Speed = Wave.ParseNumber(f[3]), hasBothLegs = f[0] == "turned" });
-                if (f[0] == "turned") strides[^1].BodyAngle = Wave.ParseNumber(f[1]);
-                else strides[^1].ContactFrames = Wave.ParseNumber(f[5]);
+                strides.Add(new() { Name = f[1], Speed = Number.Parse(f[3]), hasBothLegs = f[0] == "turned" });
+                if (f[0] == "turned") strides[^1].BodyAngle = Number.Parse(f[1]);
+                else strides[^1].ContactFrames = Number.Parse(f[5]);
                 continue;
             }
             strides[^1].ParseLine(f);
@@ -52,7 +52,7 @@ sealed class Stride
             case "right": Three(rightArm); break;
             case "elbow": elbow = new(f[1]); break;
             default:
-                double[] n = [.. f.Select(Wave.ParseNumber)];
+                double[] n = [.. f.Select(Number.Parse)];
                 if (hasBothLegs)
                 {
                     (heights ??= new(Period)).Add(n[0], n[1]);

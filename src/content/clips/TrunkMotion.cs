@@ -35,13 +35,13 @@ sealed class TrunkMotion
             if (columns[KeyPoses.Root] is { } root)
             {
                 string[] f = root.Split(',');
-                Point position = new(Wave.ParseNumber(f[0]) / 100, f.Length > 1 ? Wave.ParseNumber(f[1]) / 100 : 0, 0);
+                Point position = new(Number.Parse(f[0]) / 100, f.Length > 1 ? Number.Parse(f[1]) / 100 : 0, 0);
                 if (isRelative) position += sequenceStart;
                 previous = position;
                 this.root[0].Add(frame, position.X);
                 this.root[1].Add(frame, position.Y);
                 if (f.Length > 2 && f[2] == "g") { LyingFrames.Add(frame); this.root[2].Add(frame, -0.7); }
-                else this.root[2].Add(frame, f.Length > 2 ? Wave.ParseNumber(f[2]) / 100 : 0);
+                else this.root[2].Add(frame, f.Length > 2 ? Number.Parse(f[2]) / 100 : 0);
             }
             Add(body, frame, columns[KeyPoses.Body]);
             Add(middle, frame, columns[KeyPoses.Middle]);

@@ -1,4 +1,3 @@
-using System.Globalization;
 using SkiaSharp;
 
 namespace Content;
@@ -15,7 +14,7 @@ sealed class StrokeFont
             strokes[words[0][0]] =
             [
                 .. string.Join(' ', words[1..]).Split('|').Select(part => part.Split(' ', StringSplitOptions.RemoveEmptyEntries)
-                    .Select(pair => pair.Split(',').Select(n => float.Parse(n, CultureInfo.InvariantCulture)).ToArray())
+                    .Select(pair => pair.Split(',').Select(Number.ParseFloat).ToArray())
                     .Select(n => new SKPoint(n[0], n[1])).ToArray()),
             ];
     }

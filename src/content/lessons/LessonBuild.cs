@@ -162,8 +162,7 @@ static class LessonBuild
     }
 
     static (double X, double Y) ParsePoint(string text) => text.Split(',') is [var x, var y]
-        ? (double.Parse(x, CultureInfo.InvariantCulture), double.Parse(y, CultureInfo.InvariantCulture))
-        : throw new FormatException($"\"{text}\" is not a position");
+        ? (Number.Parse(x), Number.Parse(y)) : throw new FormatException($"\"{text}\" is not a position");
 
     /// <summary>Position in the formation, which moves with the ball without losing its shape.</summary>
     static (double X, double Y) FormationPosition(FormationEntry slot, int side, (double X, double Y) ball)

@@ -1,4 +1,3 @@
-using System.Globalization;
 using SkiaSharp;
 
 namespace Content;
@@ -11,7 +10,7 @@ sealed class FaceTexture(string[] line, int seed)
 {
     readonly string look = line[6];
     readonly FaceTraits traits = FaceTraits.Of(line);
-    readonly float nostrils = 1.6255f - FaceTraits.ExtraNoseLength(float.Parse(line[3], CultureInfo.InvariantCulture));
+    readonly float nostrils = 1.6255f - FaceTraits.ExtraNoseLength(Number.ParseFloat(line[3]));
     /// <summary>Offset from the closed mouth to the cheering one. The shader `Head` relies on it.</summary>
     const float cheerX = 0.5f, cheerY = -0.67f;
     /// <summary>Parts of the texture, in fractions of its width and height.</summary>

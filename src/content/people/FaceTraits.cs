@@ -1,5 +1,3 @@
-using System.Globalization;
-
 namespace Content;
 
 /// <summary>The features of an individual face. `Apart`, `Open`, `Mouth`, `Lips` and `Brows` are relative to an average face: the
@@ -17,7 +15,7 @@ readonly record struct FaceTraits(float Apart, float Open, float Slant, float Mo
     public static FaceTraits Of(string[] line)
     {
         if (line.Length <= first) return new(1, 1, 0, 1, 1, 1, 0, 0);
-        float N(int i) => float.Parse(line[first + i], CultureInfo.InvariantCulture);
+        float N(int i) => Number.ParseFloat(line[first + i]);
         return new(N(0), N(1), N(2), N(3), N(4), N(5), N(6) / 1000, N(7) / 1000);
     }
 

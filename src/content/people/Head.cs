@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Numerics;
 using Engine;
 using static Content.Solids;
@@ -41,7 +40,7 @@ sealed class Head
     {
         this.rig = rig;
         Name = line[0];
-        float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
+        float N(int i) => Number.ParseFloat(line[i]);
         float jaw = N(2);
         width = N(1);
         tag = line.Length > FaceTraits.NextIndex ? line[FaceTraits.NextIndex]

@@ -273,7 +273,7 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         const int singers = 30, hands = 34;
         float[] all = new float[(int)(seconds * Rate)];
         (int Semitones, float Beats)[] tune = [.. notes.Select(note => note.Split(':')).Select(parts =>
-            (int.Parse(parts[0], CultureInfo.InvariantCulture), float.Parse(parts[1], CultureInfo.InvariantCulture)))];
+            (int.Parse(parts[0], CultureInfo.InvariantCulture), Number.ParseFloat(parts[1])))];
         float beat = (seconds - 1) / tune.Sum(note => note.Beats), at = 0;
         for (int note = 0; note < tune.Length; note++)
         {

@@ -1,4 +1,3 @@
-using System.Globalization;
 using Engine;
 
 namespace Content;
@@ -16,7 +15,7 @@ static class SoundBuild
 
     static void Write(string[] line, int seed, string folder)
     {
-        float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
+        float N(int i) => Number.ParseFloat(line[i]);
         float[] Synthesize(int seed) => SoundBuild.Synthesize(new(seed), line[0], N(2), N(3), line[5..]);
 
         float[] sound = Synthesize(seed);
@@ -43,10 +42,10 @@ static class SoundBuild
         Music music = new(random);
         return kind switch
         {
-            "kick" => effects.Kick(seconds, pitch, options.Length > 0 ? Number(options[0]) : 1),
+            "kick" => effects.Kick(seconds, pitch, options.Length > 0 ? Number.ParseFloat(options[0]) : 1),
             "swish" => effects.Swish(seconds, pitch),
             "rise" => effects.Whoosh(seconds, pitch),
-            "force" => effects.PowerUp(seconds, pitch, Number(options[0])),
+            "force" => effects.PowerUp(seconds, pitch, Number.ParseFloat(options[0])),
             "step" => effects.Footstep(seconds, pitch),
             "projector" => effects.Projector(seconds, pitch),
             "clang" => effects.Clang(seconds, pitch),
@@ -56,18 +55,16 @@ static class SoundBuild
             "crowd" => crowd.Noise(seconds, pitch > 0),
             "roar" => crowd.Roar(seconds, pitch),
             "groan" => crowd.Groan(seconds, pitch),
-            "protest" => crowd.Protest(seconds, pitch, (int)Number(options[0])),
+            "protest" => crowd.Protest(seconds, pitch, (int)Number.ParseFloat(options[0])),
             "applause" => crowd.Applause(seconds),
-            "call" => crowd.Call(seconds, pitch, (int)Number(options[0])),
-            "rhythm" => crowd.Rhythm(seconds, [.. options.Select(Number)]),
+            "call" => crowd.Call(seconds, pitch, (int)Number.ParseFloat(options[0])),
+            "rhythm" => crowd.Rhythm(seconds, [.. options.Select(Number.ParseFloat)]),
             "song" => crowd.Song(seconds, pitch, options),
             "music" => music.Menu(seconds, pitch),
             "evening" => music.Evening(seconds, pitch),
             "chime" => Music.Chime(seconds, pitch, options),
             _ => throw new ContentException($"sounds/sounds.txt: the kind {kind} is unknown"),
         };
-
-        static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
     }
 
     static float[] MixStereo(float[] left, float[] right)

@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Numerics;
 using SkiaSharp;
 using static Content.Stadium;
@@ -17,8 +16,7 @@ sealed class Banners
     /// <summary>Hangs up the banner that a line of scene/stadium.txt describes, between the corners of a stand.</summary>
     public void Add(string[] line, Vector2 from, Vector2 to, float top, float height)
     {
-        float at = float.Parse(line[2], CultureInfo.InvariantCulture),
-            half = float.Parse(line[3], CultureInfo.InvariantCulture) / 2;
+        float at = Number.ParseFloat(line[2]), half = Number.ParseFloat(line[3]) / 2;
         Vector2 along = Vector2.Normalize(to - from), middle = (from + to) / 2;
         // The outline is clockwise when seen from above, so it starts on the left when seen from the pitch.
         Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
@@ -58,7 +56,7 @@ sealed class Banners
             canvas.Clear(SKColor.Parse(line[4]));
             string text = string.Join(' ', line[6..]);
             // The cloth is wider than its part of the texture.
-            float stretch = bannerWidth / (float)bannerHeight / (float.Parse(line[3], CultureInfo.InvariantCulture) / height);
+            float stretch = bannerWidth / (float)bannerHeight / (Number.ParseFloat(line[3]) / height);
             canvas.Translate(bannerWidth / 2, i * bannerHeight + bannerHeight / 2);
             canvas.Scale(stretch, 1);
             letters.Draw(canvas, text, 0, 0,

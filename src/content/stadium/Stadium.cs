@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Numerics;
 
 namespace Content;
@@ -49,7 +48,7 @@ sealed class Stadium
     /// <summary>Builds what a line of stadium.txt describes, on each of the sides that it names.</summary>
     void Build(string[] line)
     {
-        float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
+        float N(int i) => Number.ParseFloat(line[i]);
         if (line[0] is "banner" or "cloth")
         {
             int edge = Array.IndexOf(sideNames, line[1]);

@@ -1,4 +1,3 @@
-using System.Globalization;
 using SkiaSharp;
 
 namespace Content;
@@ -56,7 +55,7 @@ sealed class IconDrawing : IDisposable
         }
         int pathStart = words[0] == "fill" ? 2 : 3;
         using SKPaint paint = new() { IsAntialias = true, Color = ParseColor(words[1]) };
-        float width = pathStart == 3 ? ParseNumber(words[2]) : 0;
+        float width = pathStart == 3 ? Number.ParseFloat(words[2]) : 0;
         if (words[0] == "line")
             (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.Stroke, width, SKStrokeJoin.Round);
         if (words[0] == "blur") paint.MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, width);
@@ -71,7 +70,7 @@ sealed class IconDrawing : IDisposable
         using SKPaint paint = new()
         {
             Shader = SKShader.CreateLinearGradient(default, new(bitmap.Width, 0), [.. stops.Select(stop => ParseColor(stop[1]))],
-                [.. stops.Select(stop => ParseNumber(stop[0]))], SKShaderTileMode.Clamp),
+                [.. stops.Select(stop => Number.ParseFloat(stop[0]))], SKShaderTileMode.Clamp),
         };
         canvas.DrawPaint(paint);
     }
@@ -89,8 +88,7 @@ sealed class IconDrawing : IDisposable
         bitmap.Dispose();
     }
 
-    static float ParseNumber(string text) => float.Parse(text, CultureInfo.InvariantCulture);
-    static float[] ParseSize(string text) => [.. text.Split('x').Select(ParseNumber)];
+    static float[] ParseSize(string text) => [.. text.Split('x').Select(Number.ParseFloat)];
 
     // Alpha comes last, as in layouts.
     static SKColor ParseColor(string text) => SKColor.Parse(text.Length == 9 ? "#" + text[7..] + text[1..7] : text);
