@@ -37,7 +37,7 @@ public abstract class NamedController : LocalController
         AddFixedKeys();
     }
 
-    /// <summary>Adds buttons that have no name in the file.</summary>
+    /// <summary>Adds buttons that have no name in "controls.txt".</summary>
     protected virtual void AddFixedKeys() { }
 
     /// <summary>Returns the label of the key for this button, or "" if there is none.</summary>

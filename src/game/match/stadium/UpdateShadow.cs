@@ -11,7 +11,7 @@ public sealed class UpdateShadow : Component
     /// <summary>Height in metres from which shadows fade, height at which half of the fade is complete, and how quickly it
     /// begins.</summary>
     public Vector4 shadowFadeParam { get; set; } = new(0, 1.5f, 0.7f, 0);
-    /// <summary>Normal of the ground, and its height.</summary>
+    /// <summary>Normal of the ground (xyz) and its height in metres (w).</summary>
     public Vector4 shadowPlane { get; set; } = new(0, 1, 0, 0);
     /// <summary>Maximum fraction by which a shadow fades.</summary>
     public float shadowFallOff { get; set; } = 0.5f;

@@ -132,7 +132,7 @@ public sealed class KeyGuide(Widget row)
     /// <summary>Returns the label of the key, to be shown beside a text that asks for it. Empty on a touchscreen, where the text
     /// alone is clear.</summary>
     public string TipFor(ButtonFunction button) => !UsesTouch ? KeyFor(button)
-        // There is no touch button for this: the user pushes the sprint stick to the right.
+        // There is no touch button for high passes: the user pushes the sprint stick to the right.
         : button == e_ButtonFunction_HighPass ? LTLocalization.GetText("Speed") + " →" : "";
 
     static Widget MakeKey(Node parent, string key, string text, out float width)

@@ -35,7 +35,7 @@ public sealed class TimeOuts : MatchPart
     {
         (IsRunning, secondsLeft, hasAsked) = (true, TimeOutSeconds, false);
         hud.Menu.UpdateTitle();
-        // The team that asked last. The match itself no longer knows once it has granted the time-out.
+        // The team that asked last is remembered here: the match forgets it once it has granted the time-out.
         int side = AskedBy >= 0 ? AskedBy : Math.Max(0, match.GetUserSide());
         ShowCaptain(side);
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
