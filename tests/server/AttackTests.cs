@@ -7,8 +7,7 @@ using System.Text.Json.Nodes;
 
 namespace Server.Tests;
 
-/// <summary>Attacks on matches by modified clients, which know the protocol. The comments describe how each of them once
-/// succeeded.</summary>
+/// <summary>Attacks on matches by modified clients, which know the protocol.</summary>
 [Collection(nameof(AttackTests))]
 public sealed class AttackTests : ServerTest
 {
@@ -43,8 +42,8 @@ public sealed class AttackTests : ServerTest
         }
     }
 
-    /// <summary>The attacker reported a 9-0 after a few seconds, and waited until the opponent's connection was silent for a
-    /// moment.</summary>
+    /// <summary>Regression: an attacker reported a 9-0 after a few seconds, waited until the opponent's connection was silent for
+    /// a moment, and won.</summary>
     [Fact]
     public void ASingleClientCannotDecideTheResult()
     {
@@ -64,8 +63,8 @@ public sealed class AttackTests : ServerTest
         Assert.False(ben.HasReceived(MessageId.Result));
     }
 
-    /// <summary>The attacker reported the start of a time-out again and again. Each of them stopped the opponent's match for a
-    /// minute.</summary>
+    /// <summary>Regression: an attacker reported the start of a time-out again and again, and each time the opponent's match
+    /// stopped for a minute.</summary>
     [Fact]
     public void ASingleClientCannotStopPlay()
     {
@@ -85,8 +84,8 @@ public sealed class AttackTests : ServerTest
         Assert.InRange(ben.Discard(MessageId.Inputs), 20, int.MaxValue);
     }
 
-    /// <summary>A losing client never reported that its goal replay or time-out was over. The opponent's match stood still until
-    /// it was called off.</summary>
+    /// <summary>Regression: a losing client never reported that its goal replay or time-out was over, and the opponent's match
+    /// stood still until it was called off.</summary>
     [Theory, InlineData(8), InlineData(1)]
     public async Task PlayResumesWithoutAReportFromTheOtherClient(int eventCode)
     {
@@ -100,8 +99,8 @@ public sealed class AttackTests : ServerTest
         Assert.True(ben.HasReceived(MessageId.GoOn));
     }
 
-    /// <summary>A false step number made the server schedule the event for a time that both clients had already passed. It took
-    /// effect at a different step on each machine, and the two matches diverged.</summary>
+    /// <summary>Regression: a false step number made the server schedule an event for a time that both clients had already
+    /// passed. It took effect at a different step on each of them, and the two matches diverged.</summary>
     [Theory, InlineData(MessageId.TimeOut), InlineData(MessageId.Help)]
     public void EventsForBothClientsAreNeverScheduledInThePast(int id)
     {
@@ -121,8 +120,8 @@ public sealed class AttackTests : ServerTest
         Assert.Equal((1, id == MessageId.Help ? 1 : 0), (recordedEvent[4], recordedEvent[5]));
     }
 
-    /// <summary>The server replayed the match for each false report. That left no time for other disputes, in which it then
-    /// believed false results.</summary>
+    /// <summary>Regression: the server replayed the match for each false report. That left no time for other disputes, in which
+    /// it then believed false results.</summary>
     [Fact]
     public async Task TwoFalseReportsOfTheEndLoseTheMatch()
     {
@@ -141,9 +140,8 @@ public sealed class AttackTests : ServerTest
         Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
     }
 
-    /// <summary>The attacker reported a 9-0 shortly before the end, so that the opponent's true result arrived while the match
-    /// was being replayed. It was discarded together with the false one, and no match counted that the attacker was
-    /// losing.</summary>
+    /// <summary>Regression: an attacker who was losing reported a 9-0 shortly before the end. The opponent's true result arrived
+    /// while the match was being replayed, was discarded together with the false one, and the match did not count.</summary>
     [Fact]
     public async Task ResultsReportedDuringAJudgementCount()
     {
@@ -176,7 +174,7 @@ public sealed class AttackTests : ServerTest
         static (bool, int) Outcome(JsonElement result) => (result.Bool("counts"), result.Int("winner", -1, 1));
     }
 
-    /// <summary>With three hundred disputed matches in the queue, their players could not start another match for ten
+    /// <summary>Regression: with three hundred disputed matches in the queue, their players could not start another match for ten
     /// minutes.</summary>
     [Fact]
     public async Task PlayersCanStartAnotherMatchBeforeTheVerdict()
@@ -291,7 +289,7 @@ public sealed class AttackTests : ServerTest
         Assert.False(eve.Wait(MessageId.Result).Bool("counts"));
     }
 
-    /// <summary>A player who caused a dispute in every match delayed everybody else's results.</summary>
+    /// <summary>Regression: a player who caused a dispute in every match delayed everybody else's results.</summary>
     [Fact]
     public void FrequentDisputersWaitBehindOtherPlayers()
     {
@@ -331,7 +329,7 @@ public sealed class AttackTests : ServerTest
         }));
     }
 
-    /// <summary>A losing player reported wrong checksums twice, so that the match did not count.</summary>
+    /// <summary>Regression: a losing player reported wrong checksums twice, and the match did not count.</summary>
     [Fact]
     public void PlayersWhoDesyncWithEveryOpponentLose()
     {
@@ -365,8 +363,8 @@ public sealed class AttackTests : ServerTest
         }
     }
 
-    /// <summary>With the victim's address on a single datagram, the attacker could send the match there: 500 times as much
-    /// data.</summary>
+    /// <summary>Regression: an attacker who put a victim's address on a single datagram made the server send the match there: 500
+    /// times as much data.</summary>
     [Fact]
     public async Task ForgedSenderAddressesCannotRedirectAMatch()
     {

@@ -30,7 +30,8 @@ public sealed class DatabaseTests : ServerTest
         Account Visit(int secret, long now) => store.SignIn([(byte)secret], () => true, now)!;
     }
 
-    /// <summary>Two accounts of one person could produce such matches without limit.</summary>
+    /// <summary>Matches that do not count are only kept up to a limit: a person with two accounts could produce any number of
+    /// them.</summary>
     [Fact]
     public void DesyncedMatchesAreNotKeptForEver()
     {
@@ -41,8 +42,8 @@ public sealed class DatabaseTests : ServerTest
         Assert.Equal("200 200", RunQuery(file, "SELECT sum(kind = 'differs') || ' ' || sum(kind = 'played') FROM match"));
     }
 
-    /// <summary>One account of the attacker stayed silent, while the other one gave up each match after a second. That made six
-    /// results a second that were never delivered.</summary>
+    /// <summary>Regression: an attacker's first account stayed silent, while the second one gave up each match after a second.
+    /// That made six results a second that were never delivered, but stored.</summary>
     [Fact]
     public void UndeliveredResultsAreNotKeptForEver()
     {

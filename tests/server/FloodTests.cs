@@ -27,7 +27,7 @@ public sealed class FloodTests : ServerTest
         Assert.InRange(activityLog.Count, 1, 100);
     }
 
-    /// <summary>With sixteen connections from each of 125 networks, an attacker could keep everybody else out.</summary>
+    /// <summary>Regression: an attacker with sixteen connections from each of 125 networks kept everybody else out.</summary>
     [Fact]
     public async Task CrowdsOfNewAccountsMakeRoomForOlderOnes()
     {
@@ -58,7 +58,7 @@ public sealed class FloodTests : ServerTest
         foreach (TestClient client in crowd) client.Dispose();
     }
 
-    /// <summary>A message that the server logs, twenty times a second: five gigabytes a day.</summary>
+    /// <summary>Regression: an invalid message, sent twenty times a second, filled the log with five gigabytes a day.</summary>
     [Fact]
     public void ClientsCannotFloodTheLog()
     {
@@ -72,8 +72,8 @@ public sealed class FloodTests : ServerTest
         lock (activityLog) Assert.InRange(activityLog.Count, lines, 130);
     }
 
-    /// <summary>The client requested a lot, read nothing and then sent an invalid message. Its connection was never
-    /// closed.</summary>
+    /// <summary>Regression: a client that requested a lot, read nothing and then sent an invalid message was never
+    /// disconnected.</summary>
     [Fact]
     public async Task ConnectionsThatReadNothingAreClosed()
     {
@@ -89,7 +89,8 @@ public sealed class FloodTests : ServerTest
 
     sealed record DuplexPipe(PipeReader Input, PipeWriter Output) : IDuplexPipe;
 
-    /// <summary>With one new account after another, each with a club of 30 KB, the disk was full within an hour.</summary>
+    /// <summary>Regression: an attacker who created one account after another, each with a club of 30 KB, filled the disk within
+    /// an hour.</summary>
     [Fact]
     public async Task NewAccountsPerNetworkAreLimited()
     {
@@ -102,7 +103,7 @@ public sealed class FloodTests : ServerTest
         Assert.Contains(activityLog, text => text.StartsWith("Refused: 127.0.0.1"));
     }
 
-    /// <summary>An attacker with hundreds of addresses could use up all new accounts of the hour, so that no new friend could
+    /// <summary>Regression: an attacker with hundreds of addresses used up all new accounts of the hour, and no new friend could
     /// join.</summary>
     [Fact]
     public async Task MassSignUpsLeaveRoomForOtherNewPlayers()
@@ -121,7 +122,7 @@ public sealed class FloodTests : ServerTest
         friend.SignIn();
     }
 
-    /// <summary>The attacker requested tickets, but never used them. As long as this went on, nobody else got one.</summary>
+    /// <summary>Regression: while an attacker requested tickets without ever using them, nobody else got one.</summary>
     [Fact]
     public async Task FloodsOfTicketRequestsDoNotCancelOtherTickets()
     {
@@ -164,7 +165,7 @@ public sealed class FloodTests : ServerTest
         Assert.True(isLittle);
     }
 
-    /// <summary>While requests waited for the rate limit, each connection buffered two megabytes of them.</summary>
+    /// <summary>Regression: while requests waited for the rate limit, each connection buffered two megabytes of them.</summary>
     [Fact]
     public async Task FloodsOfRequestsUseLittleMemory()
     {
@@ -185,8 +186,8 @@ public sealed class FloodTests : ServerTest
         Assert.InRange(bytesPerConnection, long.MinValue, 1 << 19);
     }
 
-    /// <summary>A hundred friends kept changing their names. The updates to each other kept the server so busy that everybody
-    /// else had to wait.</summary>
+    /// <summary>Regression: a hundred friends kept changing their names. The updates to each other kept the server so busy that
+    /// everybody else had to wait.</summary>
     [Fact]
     public async Task FrequentRequestsAreDelayedAndFriendUpdatesAreMerged()
     {
@@ -215,8 +216,8 @@ public sealed class FloodTests : ServerTest
         Assert.InRange(Environment.TickCount64 - start, 1500, 10000);
     }
 
-    /// <summary>A provider gives one customer up to 65,536 IPv6 networks, each of which was allowed sixteen
-    /// connections.</summary>
+    /// <summary>Regression: each IPv6 network was allowed sixteen connections, but a single customer of a provider can have
+    /// 65,536 networks.</summary>
     [Theory, InlineData("2001:db8:1:1::1", "2001:db8:1:ff02::9", true), InlineData("2001:db8:1::1", "2001:db8:2::1", false),
         InlineData("::ffff:10.1.2.3", "10.1.2.3", true), InlineData("::ffff:10.1.2.3", "::ffff:10.1.2.4", false)]
     public void AllNetworksOfACustomerCountAsOne(string one, string other, bool same) =>

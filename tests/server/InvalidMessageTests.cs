@@ -70,7 +70,8 @@ public sealed class InvalidMessageTests : ServerTest
             ServerMessage.ParseJson([1, 0, 40, 0, .. Encoding.ASCII.GetBytes(new string('[', 20) + new string(']', 20))]));
     }
 
-    /// <summary>Datagrams from a player in a match, whose opponent plays on, and finally from somebody without a token.</summary>
+    /// <summary>Random datagrams harm nobody: from a player in a match, whose opponent plays on, and from somebody without a
+    /// token.</summary>
     [Fact, Trait("Speed", "slow")]
     public void AMillionDamagedDatagramsAffectNobody()
     {
@@ -178,8 +179,8 @@ public sealed class InvalidMessageTests : ServerTest
         }
     }
 
-    /// <summary>Otherwise the friend list would no longer fit into a message, and the player would be disconnected whenever a
-    /// friend comes online.</summary>
+    /// <summary>The number of friends is limited. Otherwise the list would no longer fit into a message, and the player would be
+    /// disconnected whenever a friend comes online.</summary>
     [Fact]
     public async Task FriendListsAlwaysFitIntoAMessage()
     {

@@ -63,7 +63,8 @@ public class KcpTests
         }
     }
 
-    /// <summary>Includes an overflow of the clock, and large messages of many datagrams among small ones.</summary>
+    /// <summary>All messages arrive in order over a poor connection, even if the clock overflows, and large messages of many
+    /// datagrams are among small ones.</summary>
     [Fact]
     public void MessagesArriveOnceAndInOrderDespitePacketLoss()
     {
@@ -136,8 +137,8 @@ public class KcpTests
         KcpSession.ToMilliseconds(TimeSpan.FromDays(days) + TimeSpan.FromMilliseconds(7))
         - KcpSession.ToMilliseconds(TimeSpan.FromDays(days)));
 
-    /// <summary>During an interruption the retransmission timeouts grow. Once it is over, the data must not wait for
-    /// them.</summary>
+    /// <summary>After an interruption, the data is sent again at once, although the retransmission timeouts have grown
+    /// meanwhile.</summary>
     [Fact]
     public void AfterAnInterruptionEverythingIsResentAtOnce()
     {
@@ -156,7 +157,7 @@ public class KcpTests
         Assert.Equal(100, SimulatedConnection.TakeAll(pair.B).Count);
     }
 
-    /// <summary>Nothing is sent while a match loads: the pending acknowledgements must not pile up without limit.</summary>
+    /// <summary>Pending acknowledgements do not pile up without limit while nothing is sent, as when a match loads.</summary>
     [Fact]
     public void AcknowledgementsOfRepeatedSegmentsAreLimited()
     {

@@ -7,7 +7,7 @@ namespace Server.Tests;
 [Collection(nameof(AttackTests))]
 public sealed class LobbyTests : ServerTest
 {
-    /// <summary>While a stranger's invitation was open, a player's friends were told that she was busy.</summary>
+    /// <summary>Regression: while a stranger's invitation was open, a player's friends were told that she was busy.</summary>
     [Fact]
     public void OnlyFriendsCanSendInvitations()
     {
@@ -21,7 +21,7 @@ public sealed class LobbyTests : ServerTest
         Assert.Equal(ben.User, ann.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
     }
 
-    /// <summary>Invitations showed names unfiltered, including line breaks.</summary>
+    /// <summary>Regression: invitations showed names unfiltered, including line breaks.</summary>
     [Fact]
     public void ControlCharactersAreRemovedFromNames()
     {
@@ -35,8 +35,8 @@ public sealed class LobbyTests : ServerTest
         Assert.DoesNotContain(activityLog, text => text.Any(char.IsControl));
     }
 
-    /// <summary>After each refusal the same invitation came again, seventeen times a second; later from two attackers in
-    /// turn.</summary>
+    /// <summary>Regression: after each refusal, the same invitation came again, seventeen times a second; later from two
+    /// attackers in turn.</summary>
     [Fact]
     public void RefusedInvitationsCannotBeRepeatedAtOnce()
     {
@@ -61,8 +61,8 @@ public sealed class LobbyTests : ServerTest
         void Invite(TestClient client) => client.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
     }
 
-    /// <summary>Strangers who knew a player's code could fill up her friend requests, and again as soon as she had declined
-    /// them.</summary>
+    /// <summary>Regression: strangers who knew a player's code filled up her friend requests, and again as soon as she had
+    /// declined them.</summary>
     [Fact]
     public void DeclinedFriendRequestsCannotBeRepeatedAtOnce()
     {
@@ -76,7 +76,7 @@ public sealed class LobbyTests : ServerTest
         Assert.True(RequestFriendship(eve, ann).Bool("ok"));
     }
 
-    /// <summary>Each refused request made room for another stranger with a new account.</summary>
+    /// <summary>Regression: each refused friend request made room for another stranger with a new account.</summary>
     [Fact]
     public async Task FriendRequestsFromOlderAccountsReplaceThoseFromNewOnes()
     {
@@ -127,7 +127,8 @@ public sealed class LobbyTests : ServerTest
         }
     }
 
-    /// <summary>If two accounts had each other's codes as names, "out CODE" matched both and banned neither.</summary>
+    /// <summary>Regression: if two accounts had each other's codes as names, "out CODE" matched both and banned
+    /// neither.</summary>
     [Fact]
     public void PlayersNamedLikeAnothersCodeCanBeBanned()
     {

@@ -133,8 +133,8 @@ public sealed class ServerTests : ServerTest
         Assert.Equal("busy", ben.Wait(MessageId.Result).Text("why", 40));
     }
 
-    /// <summary>Otherwise the second invitation would still be on the screen during the match to which the first one
-    /// led.</summary>
+    /// <summary>A second invitation only changes the first one, and is not delivered. Otherwise it would still be on the screen
+    /// during the match.</summary>
     [Fact]
     public void ASecondInvitationReplacesTheFirst()
     {
@@ -198,7 +198,7 @@ public sealed class ServerTests : ServerTest
         Assert.False(ann.Wait(MessageId.Answer).Bool("yes"));
     }
 
-    /// <summary>The match counts, so the absent player has to learn how it ended.</summary>
+    /// <summary>A player who is absent at the end of a match gets the result at the next sign-in.</summary>
     [Fact]
     public void AbsentPlayersGetTheResultOnceAtTheirNextSignIn()
     {
@@ -235,7 +235,8 @@ public sealed class ServerTests : ServerTest
         twin.Ping();
     }
 
-    /// <summary>Everybody can still play, since the clubs are also stored on the players' own computers.</summary>
+    /// <summary>Players with an account can still play when the server's disk is full: their clubs are also stored on their own
+    /// computers.</summary>
     [Fact]
     public void AFullDiskOnlyPreventsNewAccounts()
     {
@@ -267,8 +268,8 @@ public sealed class ServerTests : ServerTest
         Assert.Equal("disk", eve.Wait(MessageId.Ticket).Text("error", 40));
     }
 
-    /// <summary>A computer that loses power does not close its connection. Without a timeout, its player would stay online for
-    /// ever.</summary>
+    /// <summary>A silent client is disconnected after a while. A computer that loses power does not close its connection, and its
+    /// player would stay online for ever.</summary>
     [Fact]
     public async Task SilentPlayersAreDisconnected()
     {
@@ -288,7 +289,7 @@ public sealed class ServerTests : ServerTest
         Assert.True(ben.IsDisconnected());
     }
 
-    /// <summary>A full disk or an invalid folder must not be reported as a port that is already in use.</summary>
+    /// <summary>A full disk or an invalid folder is not reported as a port that is already in use.</summary>
     [Fact]
     public async Task FailedStartsReportTheirCauseAndLeaveNothingBehind()
     {
@@ -331,7 +332,7 @@ public sealed class ServerTests : ServerTest
         Assert.True(both);
     }
 
-    /// <summary>The new connection may be established before the match learns that the old one has ended.</summary>
+    /// <summary>A player may reconnect before the match learns that the old connection has ended.</summary>
     [Fact]
     public void ALateDisconnectDoesNotAffectTheNewConnection()
     {

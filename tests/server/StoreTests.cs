@@ -9,8 +9,8 @@ public sealed class StoreTests : IDisposable
 
     public void Dispose() => Directory.Delete(folder, true);
 
-    /// <summary>Otherwise, other users of this machine could impersonate the server. The permissions of an existing file are
-    /// corrected, too.</summary>
+    /// <summary>Only the owner can read the database: with the key in it, other users of this machine could impersonate the
+    /// server. The permissions of an existing file are corrected, too.</summary>
     [Fact]
     public void OtherUsersCannotReadTheServersKey()
     {
@@ -24,7 +24,7 @@ public sealed class StoreTests : IDisposable
             Assert.Equal(UnixFileMode.UserRead | UnixFileMode.UserWrite, File.GetUnixFileMode(written));
     }
 
-    /// <summary>A server runs for months, with queries for clubs and friends all the time.</summary>
+    /// <summary>A server runs for months, so queries for clubs and friends must not leak any memory.</summary>
     [Fact]
     public void QueriesLeakNoMemory()
     {

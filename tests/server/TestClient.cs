@@ -123,11 +123,10 @@ sealed class TestClient : IDisposable
         }
     }
 
-    /// <summary>Whether a message of this type arrived before the last one that was waited for.</summary>
+    /// <summary>Whether a message of this type has arrived that nobody has waited for.</summary>
     public bool HasReceived(int id) => received.Exists(message => ServerMessage.IdOf(message) == id);
 
-    /// <summary>Discards all messages of this type that arrived before the last one that was waited for, and returns their
-    /// number.</summary>
+    /// <summary>Discards all messages of this type that nobody has waited for, and returns their number.</summary>
     public int Discard(int id) => received.RemoveAll(message => ServerMessage.IdOf(message) == id);
 
     /// <summary>Checks that the server still responds. Everything that it has sent before has then arrived, too.</summary>
@@ -140,7 +139,7 @@ sealed class TestClient : IDisposable
 
     public bool IsDisconnected()
     {
-        // The last message that was sent already found the connection closed.
+        // Sending the last message has already failed.
         if (!client.Connected) return true;
         try
         {
@@ -163,7 +162,7 @@ sealed class TestClient : IDisposable
         return (socket, endpoint[6..14]);
     }
 
-    /// <summary>The client can connect again afterwards.</summary>
+    /// <summary>Disconnects. The client can connect again afterwards.</summary>
     public void Dispose()
     {
         client?.Dispose();

@@ -58,7 +58,7 @@ public sealed class LoadResource : Component
         bar.Value = 0;
     }
 
-    /// <summary>`done`: 0 to 100.</summary>
+    /// <summary>Shows the progress of copying the game's files. `done`: percent.</summary>
     public void ExtractResource(int done)
     {
         // Don't make users watch the bar catch up when everything is ready.

@@ -26,7 +26,7 @@ public sealed class LoadTipsView : Component
 
     protected override void OnDestroy() => Instance = null;
 
-    /// <summary>`followUp` runs half a second after the button was pressed.</summary>
+    /// <summary>Shows a text above a button. `followUp` runs half a second after the button was pressed.</summary>
     public void ShowTips(string words, Action? followUp = null)
     {
         this.followUp = followUp;

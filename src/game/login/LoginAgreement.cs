@@ -113,7 +113,8 @@ sealed class LoginAgreement
         ShowPrivacyPolicy();
     });
 
-    /// <summary>An empty response counts as a failure, so that the next click tries again.</summary>
+    /// <summary>Downloads a text, and passes it to `show`. An empty response counts as a failure, so that the next click tries
+    /// again. `wait`: name of the waiting symbol.</summary>
     IEnumerator<Wait> Download(int which, string wait, string errorText, Action<string> show)
     {
         panel.UIManager?.ShowWait(wait);

@@ -14,7 +14,8 @@ public sealed class LoginPanelView : View
     LoginServers servers = null!;
     LoginAgreement agreement = null!;
     bool isShown, shouldShow;
-    /// <summary>0: none, 1: an account without a name, 2: one with name and password.</summary>
+    /// <summary>What the user wants to register. 0: nothing, 1: an account without a name, 2: one with name and
+    /// password.</summary>
     int registerMode;
 
     public static LoginPanelView? Instance { get; private set; }
@@ -68,7 +69,7 @@ public sealed class LoginPanelView : View
         progress.Update();
     }
 
-    /// <summary>Whether the game may continue.</summary>
+    /// <summary>Whether everything is loaded and the progress bar is full.</summary>
     public bool InitResFinished => progress.IsFinished;
     public void SetResLoadPercent(int stage, float percent) => progress.Set(stage, percent);
     public void InitResProgress(float percent) => progress.Set((int)ResLoadStage.Init, percent);
@@ -109,7 +110,7 @@ public sealed class LoginPanelView : View
 
     public void ShowVersion() => Require<Text>("Version").Value = VersionManager?.Version ?? "";
 
-    /// <summary>Shows the captain of the user's club, when he returns to this panel.</summary>
+    /// <summary>Shows the captain of the user's club. For users who return to this panel.</summary>
     public void ShowPlayerBg()
     {
         root.Pages("BgRefresh").Index = 1;

@@ -25,9 +25,9 @@ sealed class LoginProgress
     readonly Text caption, sizeText, speedText;
     readonly Node ball;
 
-    /// <summary>Whether the game may continue.</summary>
+    /// <summary>Whether everything is loaded and the bar is full.</summary>
     internal bool IsFinished { get; private set; }
-    /// <summary>From then on, the bar shows the actual progress.</summary>
+    /// <summary>Whether the user has skipped the animation. From then on, the bar shows the actual progress.</summary>
     internal bool IsAnimationSkipped { get; set; }
 
     static LoadProgressState NewState() => new() { speed = 200, lerpDivisor = 10, startTime = App.Now - 1 };
@@ -49,7 +49,7 @@ sealed class LoginProgress
     /// <summary>Counts a stage as complete, even if it has already begun.</summary>
     internal void Skip(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
 
-    /// <summary>`loaded` and `total` in kilobytes, `speed` in kilobytes per second.</summary>
+    /// <summary>Sets the progress of the download. `loaded` and `total` in kilobytes, `speed` in kilobytes per second.</summary>
     internal void SetDownload(float loaded, float total, double speed)
     {
         (downloadTotal, downloadSpeed) = (total, speed);

@@ -31,7 +31,7 @@ sealed class LoginServers
     void OpenServerList() => panel.UIPanel!.Pages("serverList").Index = 1;
     void CloseServerList() => panel.UIPanel!.Pages("serverList").Index = 0;
 
-    /// <summary>Returns false if there is no server to choose, after telling the user.</summary>
+    /// <summary>Shows all servers, and selects one. If there is none, tells the user and returns false.</summary>
     internal bool BuildServerList(ScriptTable info)
     {
         selectedServer = null;
@@ -51,7 +51,7 @@ sealed class LoginServers
         return true;
     }
 
-    /// <summary>The servers on which the user has a club.</summary>
+    /// <summary>Reads the servers on which the user has a club.</summary>
     void ReadOwnServers(ScriptTable info)
     {
         myServers = [];
@@ -76,7 +76,7 @@ sealed class LoginServers
         SelectServer(myServers.Find(own => own.id == remembered) ?? myServers.FirstOrDefault());
     }
 
-    /// <summary>All servers, in groups. Returns the recommended one.</summary>
+    /// <summary>Reads the groups of all servers. Returns the recommended server.</summary>
     LoginServerInfo? ReadAreas(ScriptTable info)
     {
         LoginServerInfo? recommended = null;

@@ -15,7 +15,7 @@ public sealed class NoticePanelView : View
     const string readKey = AppConst.AppPrefix + "NewsRead";
 
     List<NoticeEntry> notices = [];
-    /// <summary>The panel has opened automatically. It then closes, rather than saying so, if there is no news.</summary>
+    /// <summary>Whether the panel has opened automatically. If there is no news, it then closes instead of saying so.</summary>
     bool isAutomatic;
     Text titleField = null!, contentField = null!, makersField = null!, hostField = null!;
     Widget contentPane = null!, closeButton = null!, confirmButton = null!;
@@ -113,7 +113,7 @@ public sealed class NoticePanelView : View
         OnClickNoticeItem(first);
     }
 
-    /// <summary>Skips entries without a name or content.</summary>
+    /// <summary>Reads the entries of a news file. Skips those without a name or content.</summary>
     internal static List<NoticeEntry> ParseNotices(string text, RsaBlockDecoder? decoder = null)
     {
         List<NoticeEntry> found = [];

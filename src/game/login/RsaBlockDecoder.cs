@@ -24,7 +24,8 @@ public sealed class RsaBlockDecoder(RSAParameters key)
 
     static BigInteger Number(ReadOnlySpan<byte> bytes) => new(bytes, isUnsigned: true, isBigEndian: true);
 
-    /// <summary>Ignores an incomplete block at the end. `trim`: removes white space at both ends.</summary>
+    /// <summary>Returns the text in all valid blocks. Ignores an incomplete block at the end. `trim`: removes white space at both
+    /// ends.</summary>
     public string Decode(ReadOnlySpan<byte> data, bool trim)
     {
         StringBuilder text = new();

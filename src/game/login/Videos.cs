@@ -30,7 +30,7 @@ public sealed class LoginVideo : Component
 
     public void NextItem() => mediaPlayer?.Next();
 
-    /// <summary>Any key skips the film.</summary>
+    /// <summary>Closes the film when a key is pressed.</summary>
     protected override void OnUpdate()
     {
         if (mediaPlayer is { Enabled: true } && !playFinished && Input.AnyHeld) Close();
@@ -43,7 +43,7 @@ public sealed class LoginVideo : Component
         LoginPanelView.Instance?.OnFilmEnded();
     }
 
-    /// <summary>Ends the film only: the camera still moves to its final position.</summary>
+    /// <summary>Ends the film. The camera behind it still moves to its final position.</summary>
     public void Close() => Node.Destroy();
 
     protected override void OnDestroy()
@@ -63,7 +63,7 @@ public sealed class DrawCardVideo : Component
     public Node? videoBG { get; set; }
     public Action<Node>? finishCallback { get; set; }
 
-    /// <summary>`fileName` is relative to the folder of films. An invalid film ends at once.</summary>
+    /// <summary>Plays a film, or finishes at once if the name is invalid. `fileName`: relative to the folder of films.</summary>
     public void Play(string fileName, bool muted)
     {
         bool isValid = fileName.IndexOfAny(['\\', ':']) < 0 && fileName.Split('/').All(part => part is not ("" or "." or ".."));
@@ -107,7 +107,8 @@ public sealed class IntroVideo : Component
         else OnVideoEvent();
     }
 
-    /// <summary>Any key skips to the next film, but first the key that opened this one has to be released.</summary>
+    /// <summary>Skips to the next film when a key is pressed. The key that opened this film has to be released before
+    /// that.</summary>
     protected override void OnUpdate()
     {
         if (Input.AnyHeld && isKeyReleased) NextItem();

@@ -14,7 +14,7 @@ public sealed class ByteBuffer
 
     public ByteBuffer() => bytes = new byte[32];
 
-    /// <summary>Reads the array without copying it. Null creates an empty message to write.</summary>
+    /// <summary>Creates a message to read from an array, which is not copied. Null: creates an empty message to write.</summary>
     public ByteBuffer(byte[]? data)
     {
         (bytes, length, isReadOnly) = (data ?? new byte[32], data?.Length ?? 0, data != null);
@@ -67,14 +67,14 @@ public sealed class ByteBuffer
     public float ReadFloat() => BinaryPrimitives.ReadSingleLittleEndian(Take(4));
     public double ReadDouble() => BinaryPrimitives.ReadDoubleLittleEndian(Take(8));
 
-    /// <summary>If the message ends early, returns what is left of it.</summary>
+    /// <summary>Reads a text. If the message ends before it, returns what there is.</summary>
     public string ReadString() => Encoding.UTF8.GetString(TakeUpTo(ReadShort()));
     public byte[] ReadBytes() => TakeUpTo(ReadInt()).ToArray();
     public byte[] ReadBuffer() => ReadBytes();
-    /// <summary>The whole message, regardless of the read position.</summary>
+    /// <summary>Returns the whole message, regardless of the read position.</summary>
     public byte[] ReadRawBuffer() => ToBytes();
 
-    /// <summary>All bytes not read yet.</summary>
+    /// <summary>Reads all remaining bytes.</summary>
     internal byte[] ReadRest() => TakeUpTo(length).ToArray();
 
     ReadOnlySpan<byte> Take(int count)

@@ -33,7 +33,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 
     public uint Conv { get; set; }
     public uint Token { get; set; }
-    /// <summary>Null if the server is on this computer.</summary>
+    /// <summary>Authenticates all datagrams. Null if the server is on this computer.</summary>
     internal DatagramSeal? Seal { get; set; }
     public UdpAuthState AuthState { get; set; }
     internal IDatagramFilter? Filter { get; set; }
@@ -110,8 +110,8 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
         }
     }
 
-    /// <summary>Returns false if too many messages are still unacknowledged: the connection is probably lost, and the input would
-    /// arrive too late to matter.</summary>
+    /// <summary>Sends a message. Returns false if too many are still unacknowledged: the connection is probably lost, and the
+    /// input would arrive too late to matter.</summary>
     public bool Send(byte[] data, int length)
     {
         lock (gate)
@@ -157,7 +157,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
         catch (Exception fault) when (fault is SocketException or ObjectDisposedException) { }
     }
 
-    /// <summary>`now`: real time in seconds.</summary>
+    /// <summary>Sends and receives what is due. `now`: real time in seconds.</summary>
     public void Tick(double now)
     {
         if (kcp == null) return;
@@ -190,7 +190,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 
     internal static float ToTimestamp(double now) => (float)(now % timestampRange);
 
-    /// <summary>`sent`: the timestamp of a ping that the server has returned.</summary>
+    /// <summary>Measures the round trip of a ping that the server has returned. `sent`: its timestamp.</summary>
     public void AddPingSample(double now, float sent)
     {
         double passed = now % timestampRange - sent;

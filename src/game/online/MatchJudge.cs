@@ -36,8 +36,8 @@ sealed class MatchJudge : IDisposable
     /// <summary>Number of objects that its scripts hold. For tests.</summary>
     internal int ObjectCount => scripts?.ObjectCount ?? 0;
 
-    /// <summary>Returns null if no verdict is possible. Thread-safe. Takes some seconds, and longer while others are
-    /// waiting.</summary>
+    /// <summary>Replays a match. Returns null if no verdict is possible. Thread-safe. Takes some seconds, and longer while others
+    /// are waiting.</summary>
     public Task<MatchVerdict?> Judge(MatchDispute dispute)
     {
         TaskCompletionSource<MatchVerdict?> result = new(TaskCreationOptions.RunContinuationsAsynchronously);
@@ -139,7 +139,8 @@ sealed class MatchJudge : IDisposable
         return match;
     }
 
-    /// <summary>`step`: the step whose checksums are returned.</summary>
+    /// <summary>Plays a match to its end, and returns the result. `step`: the step whose checksums are returned with
+    /// it.</summary>
     MatchVerdict Play(OnlineMatch online, int step)
     {
         MatchSimulation match = online.Match;
@@ -160,7 +161,7 @@ sealed class MatchJudge : IDisposable
         return new(match.AnnouncedEnd == MatchEndType.None ? null : goals, checksums);
     }
 
-    /// <summary>Matches without a verdict so far get none.</summary>
+    /// <summary>Stops the judge. Matches without a verdict so far get none.</summary>
     public void Dispose()
     {
         if (isStopping) return;

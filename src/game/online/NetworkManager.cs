@@ -12,7 +12,7 @@ public sealed class NetworkManager : Manager
 
     /// <summary>The user has signed out, so losing the connection is not an error.</summary>
     public bool Logout { get; set; }
-    /// <summary>Only scripts use this.</summary>
+    /// <summary>Set and read by scripts only.</summary>
     public float Ping { get; set; }
     /// <summary>Whether the match that this client was called to is already running.</summary>
     internal bool IsRejoining { get; private set; }
@@ -20,7 +20,7 @@ public sealed class NetworkManager : Manager
     /// since.</summary>
     internal bool HelpsWhenIdle { get; private set; }
 
-    /// <summary>The name under which this game reaches the server, which asks for it.</summary>
+    /// <summary>Host name or address by which this game reaches the server. Scripts send it when they sign in.</summary>
     public string Host => Connection.Host;
 
     protected override void OnCreate() => Connection.Received = Handle;
@@ -122,7 +122,7 @@ public sealed class NetworkManager : Manager
     public void SendConnectLoginServer(string ip, int port) => Connection.ConnectLogin(ip, port);
     public void SendConnectTo(string ip, int port, bool bg = false) => Connection.ConnectGame(ip, port, bg);
     public void SendUdpConnectTo(string ip, int port) => Connection.ConnectUdp(ip, port);
-    /// <summary>`secret`: eight bytes from the server.</summary>
+    /// <summary>Encrypts all messages from now on. `secret`: eight bytes from the server.</summary>
     public void BeginEncrypt(byte[] secret) => Connection.BeginEncrypt(secret);
     public void AuthUdp() => Connection.AuthUdp();
     /// <summary>Sends a ping now, and another one every 30 s.</summary>

@@ -53,7 +53,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public double TimeWithoutInput =>
         Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerConnection.Now - lastInputTime);
 
-    /// <summary>For the home and the away team: whether the computer takes over while the user is idle.</summary>
+    /// <summary>Returns, for the home and the away team, whether the computer takes over while the user is idle.</summary>
     public static bool[] GetHelpsIdle(int ownSide, bool helpsOwn, bool helpsRival) =>
         ownSide == 0 ? [helpsOwn, helpsRival] : [helpsRival, helpsOwn];
 
@@ -74,11 +74,11 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     // Received messages
 
-    /// <summary>Messages that only concern an online match.</summary>
+    /// <summary>Whether a message only concerns an online match.</summary>
     public static bool IsMatchMessage(int id) =>
         id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Help or MessageId.Record;
 
-    /// <summary>Returns true if the message has been handled and nobody else needs it.</summary>
+    /// <summary>Handles a message from the server. Returns true if nobody else needs it.</summary>
     public bool Receive(int id, ByteBuffer data)
     {
         switch (id)
@@ -222,7 +222,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     }
 
     public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
-    /// <summary>Whether the computer should play for the local user while idle.</summary>
+    /// <summary>Changes whether the computer plays for the local user while idle.</summary>
     public void RequestHelp(bool auto) => Send(MessageId.Help, new() { ["auto"] = auto });
     public void GiveUp() => SendEvent(MatchEventCode.GivenUp);
 

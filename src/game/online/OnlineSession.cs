@@ -102,8 +102,9 @@ sealed class OnlineSession : IView
         Online.EndSoon(reason, needsNotice ? noticeTime : 0);
     }
 
-    /// <summary>How late the opponent's inputs are. The highest of the three levels means that the opponent is disconnected:
-    /// before kick-off the match waits `waitValue` seconds for a reconnect, later the computer takes over.</summary>
+    /// <summary>Tells the user when the opponent has disconnected or returned. `level`: how late the opponent's input is, as a
+    /// `DelayLevel`. `High` means disconnected: before kick-off, the match waits `waitValue` seconds for a reconnect; later the
+    /// computer takes over.</summary>
     public void SetDelayMode(int level, int waitValue)
     {
         bool isAway = (DelayLevel)level == DelayLevel.High;
@@ -120,8 +121,8 @@ sealed class OnlineSession : IView
         SendMessage(NotiConst.Show_Wait_Rival, isAway ? waitValue : 0);
     }
 
-    /// <summary>Called when the match is over. Removes the notices, since nobody is waiting any more, and users who were called
-    /// back into the match are connected again.</summary>
+    /// <summary>Removes all notices, when the match is over: nobody is waiting any more, and users who were called back into the
+    /// match are connected again.</summary>
     public void Close()
     {
         Controller.Instance.RemoveViewCommand(this, NotiConst.Pause_Panel_Close);

@@ -54,7 +54,7 @@ public sealed class ServerConnection : IDisposable
     void Enqueue(TcpSocketClient from, int key, ByteBuffer data) => mEvents.Enqueue((from, key, data));
     bool IsFull() => mEvents.Count > maxQueued;
 
-    /// <summary>Thread-safe.</summary>
+    /// <summary>Queues a message or a connection event. Thread-safe.</summary>
     public void AddEvent(int key, ByteBuffer data) => mEvents.Enqueue((null, key, data));
 
     public void ConnectLogin(string host, int port)
@@ -95,10 +95,10 @@ public sealed class ServerConnection : IDisposable
         socket = new(Enqueue, IsFull);
     }
 
-    /// <summary>The name under which this game reaches the server.</summary>
+    /// <summary>Host name or address by which this game reaches the server.</summary>
     public string Host => host;
 
-    /// <summary>`secret`: eight bytes from the server.</summary>
+    /// <summary>Encrypts all messages from now on. `secret`: eight bytes from the server.</summary>
     public void BeginEncrypt(byte[] secret)
     {
         MessageCipher newCipher = new(secret);

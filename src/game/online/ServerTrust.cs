@@ -94,7 +94,7 @@ public static class ServerTrust
             if (rejectedKeys.Remove(host, out string? key)) Settings.Set(serverKey + host, key);
     }
 
-    /// <summary>This computer's own server has lost its data and thus its key.</summary>
+    /// <summary>Forgets the key of this computer's own server, which has lost its data and thus its key.</summary>
     internal static void ForgetLocalServerKey() => Settings.Set(serverKey + AppConst.OwnServer, "");
 
     /// <summary>Identifies the accounts on this computer. Never sent to a server.</summary>

@@ -41,7 +41,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
         else OnDisconnected(DisType.Exception, "there is no network");
     }
 
-    /// <summary>`bg`: reconnects in the background, without telling the user.</summary>
+    /// <summary>Connects to a server. `bg`: reconnects in the background, without telling the user.</summary>
     public void Connect(string host, int port, bool bg)
     {
         InitReceiveStream();
@@ -156,7 +156,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
         report(this, key, new([(byte)key, 0]));
     }
 
-    /// <summary>Returns false if there is no connection, or if the message is too long.</summary>
+    /// <summary>Sends a message. Returns false if there is no connection, or if the message is too long.</summary>
     public bool Send(byte[] body)
     {
         if (body.Length > FrameReader.MaxBytes)

@@ -22,7 +22,7 @@ public static class CacheDirectoryUtil
         foreach (string file in ListFileNames(folder)) File.Delete(Path.Combine(folder, file));
     });
 
-    /// <summary>Replaces the previous entry of this kind.</summary>
+    /// <summary>Saves a text, replacing the previous entry of this kind. Returns false if that fails.</summary>
     public static bool WriteCache(string kind, string path, string text) =>
         ClearFolder(CacheFolder(kind)) && Try(() => File.WriteAllText(path, text));
 

@@ -8,6 +8,7 @@ sealed class CloudLog(MainManager main)
 {
     /// <summary>Setting for the address, such as "https://host". It does not exist unless a user adds it.</summary>
     const string addressKey = AppConst.AppPrefix + "LogAddress";
+    /// <summary>Address of the reports on that server. Existing servers expect exactly these names.</summary>
     const string logstore = "vornclient", path = $"/logstores/{logstore}/track?APIVersion=0.6.0";
 
     static string serviceAddr => Settings.Get(addressKey, "").TrimEnd('/');

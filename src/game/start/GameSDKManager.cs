@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 
 namespace LuaFramework;
 
-/// <summary>The user's account. Signing in is automatic, with a secret that is generated at the first start: there are no names
-/// or passwords, and only the server knows about the user.</summary>
+/// <summary>Signs the user in and out. That needs no name or password, but a secret that is generated at the first
+/// start.</summary>
 public sealed class GameSDKManager : Manager
 {
     const string logPrefix = "GameSDKManager =>>>>>>>";
@@ -29,7 +29,7 @@ public sealed class GameSDKManager : Manager
         SendPhoneModel($"{RuntimeInformation.OSDescription.Replace('|', ' ')}|{RuntimeInformation.OSArchitecture}|");
     }
 
-    /// <summary>Handles the Back key while the user is signing in. Later the scripts read these keys; in a match they pause it or
+    /// <summary>Handles the Back key on the login panel. After that, scripts handle these keys, which also pause a match or
     /// shoot.</summary>
     protected override void OnUpdate()
     {
@@ -64,7 +64,7 @@ public sealed class GameSDKManager : Manager
         SetAccount(account);
     }
 
-    /// <summary>Another account is used from now on.</summary>
+    /// <summary>Switches to another account, and signs the previous one out.</summary>
     public void OnSDKSwitchCallBack(LocalAccount account)
     {
         (onGame, isSDKLogin, isSwitch) = (false, true, true);
@@ -84,7 +84,7 @@ public sealed class GameSDKManager : Manager
         facade.SendMessageCommand(NotiConst.Login_SDK_Login_Success);
     }
 
-    /// <summary>Signs out on the server first, if the connection still exists.</summary>
+    /// <summary>Signs out on the server if there is a connection. Otherwise returns to the login panel.</summary>
     void SignOut()
     {
         if (NetManager is { Logout: false }) Util.CallMethod("Network", "OnCSLogout");
@@ -93,7 +93,7 @@ public sealed class GameSDKManager : Manager
 
     public void OnLogOut() => LocalAccounts.Logout();
 
-    /// <summary>`account`: from 0.</summary>
+    /// <summary>Switches to another account on this computer. `account`: its index, from 0.</summary>
     public void SwitchAccount(int account)
     {
         if (account == LocalAccounts.CurrentIndex) return;
@@ -125,7 +125,7 @@ public sealed class GameSDKManager : Manager
     public string GetChannelName() => channelName != "" ? channelName : channelName = LocalAccounts.ChannelName;
     public bool GetIsSwitch() => isSwitch;
 
-    /// <summary>`phoneInfo`: "model|manufacturer|device ID".</summary>
+    /// <summary>Stores what is known about this device. `phoneInfo`: "model|manufacturer|device ID".</summary>
     public void SendPhoneModel(string phoneInfo)
     {
         PhoneInfo = phoneInfo;

@@ -17,8 +17,8 @@ static class LocalServer
         if (await Start(IPAddress.Loopback) is { } started) server = started;
     }
 
-    /// <summary>Returns null if the port is taken. `log` logs who connects, disconnects and plays; by default only errors are
-    /// logged.</summary>
+    /// <summary>Starts a server with the data of this user. Returns null if the port is taken. `log`: logs who connects,
+    /// disconnects and plays; by default only errors are logged.</summary>
     public static Task<GameServer?> Start(IPAddress address, Action<string>? log = null, MatchJudge? judge = null,
         string? records = null)
     {

@@ -11,8 +11,8 @@ partial class MainManager
     /// <summary>Interval for checking slow conditions.</summary>
     static readonly Wait waitDotOneSec = 0.1;
 
-    /// <summary>`isStadiumReady`: the scene behind the login panel can be shown. `isLoaded`: so can the login panel
-    /// itself.</summary>
+    /// <summary>`isStadiumReady`: the scene behind the login panel has been drawn once, and can be shown at any time. `isLoaded`:
+    /// everything that the login panel needs is loaded.</summary>
     bool isStadiumReady, isLoaded;
 
     protected override void OnStart()

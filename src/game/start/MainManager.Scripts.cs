@@ -22,7 +22,8 @@ partial class MainManager
     public DateTime SyncServerTime => ServerClock.SyncServerTime;
     public int PingTime => ServerClock.PingTime;
 
-    /// <summary>Ignores the password: accounts use a secret, which is in the settings.</summary>
+    /// <summary>Saves that the user has signed in. Ignores the password: accounts use a secret, which is in the
+    /// settings.</summary>
     public void LoginSuccess(bool suc, string userName, string passWord)
     {
         Log.Info("登录成功"); // signed in
@@ -86,15 +87,15 @@ partial class MainManager
     public double GetServerTimeStampms() => GetClientTimeStampms() + ServerClock.timeDifferencems;
     public string GetServerClock() => ServerClock.GetDisplayTime();
 
-    /// <summary>`serverTimeStampStr`: the server's time. `clientTimeStampStr`: the local time of the request. `zone`: the
-    /// server's time zone in hours.</summary>
+    /// <summary>Synchronises the clock with the server's. `serverTimeStampStr`: the server's time. `clientTimeStampStr`: the
+    /// local time of the request. Both in ms since 1970. `zone`: the server's time zone in hours.</summary>
     public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr, int? zone = null) => ServerClock.Sync(
         double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
         double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture), GetClientTimeStampms(), zone);
 
     // Servers
 
-    /// <summary>The short name of "Harbour（S12）" is S12.</summary>
+    /// <summary>Finds the short name of a server: S12 in "Harbour（S12）".</summary>
     [GeneratedRegex("（(?<MYSTR>\\w+)）")]
     private static partial Regex rex { get; }
 
@@ -135,7 +136,8 @@ partial class MainManager
 
     public void EnterSceneBattle() => Launch.Instance?.GameStart();
 
-    /// <summary>The scripts request the club and pass it to `DispatchTeamData`.</summary>
+    /// <summary>Leaves a match. The menus open when the scripts have requested the club and passed it to
+    /// `DispatchTeamData`.</summary>
     public void BackToSceneMain()
     {
         SoundManager?.CloseBacksoundImmediately();
@@ -166,7 +168,8 @@ partial class MainManager
     }
 
     public void SetAutoMode(int sideID, bool autoMode) => Launch.Instance?.SetRemoteAutoMode(sideID, autoMode);
-    /// <summary>See `OnlineSession.SetDelayMode`. The first and the third parameter are not used.</summary>
+    /// <summary>Tells the user about late input from the opponent, see `OnlineSession.SetDelayMode`. `sideID` and `actualTimeMS`
+    /// have no effect.</summary>
     public void SetDelayMode(int sideID, int delayMode, ulong actualTimeMS, int sustain) =>
         Launch.Instance?.SetDelayMode(delayMode, sustain);
 
@@ -199,7 +202,7 @@ partial class MainManager
     public void UpdateLogUserInfo(ScriptTable info) =>
         cloudLog.SetUser(info.Get<string>("userName") ?? "", info.Get<int>("userLevel"));
 
-    /// <summary>Reports that do not arrive are lost.</summary>
+    /// <summary>Sends a report, by requesting its URL. Errors are ignored.</summary>
     public IEnumerator<Wait> SendData(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address) || address.Scheme != Uri.UriSchemeHttps) yield break;

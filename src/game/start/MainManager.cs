@@ -12,12 +12,12 @@ public sealed partial class MainManager : Manager
     public string ServerName { get; set; } = "";
 
     // For developers: the login panel offers the first three, and scripts can set all of them.
-    /// <summary>Matches that begin with the captains are not played, but end at once with a plausible result.</summary>
+    /// <summary>Skips matches: they end at once, with a plausible result.</summary>
     public bool IsSKIP_BATTLE { get; set; }
-    /// <summary>No episode of the story after the start, and no guide to the menus.</summary>
+    /// <summary>Skip the story's episode after the start, and the guide to the menus.</summary>
     public bool dialogSkip { get; set; }
     public bool skipGuide { get; set; }
-    /// <summary>The simulation runs on the main thread, where a debugger shows its steps together with what is drawn.</summary>
+    /// <summary>Runs the simulation on the main thread, where a debugger shows its steps together with what is drawn.</summary>
     public bool tutorialDebug { get; set; }
     /// <summary>While `tutorialDebug` is set: the row of "MatchDefine" used for every match, if above 0, and the team that the
     /// user controls.</summary>

@@ -86,7 +86,7 @@ public static class ServerClock
         public void TimerUpdate() => CheckDailyReset();
     }
 
-    /// <summary>The next midnight in the server's time zone.</summary>
+    /// <summary>Sets `nextResetAt` to the next midnight in the server's time zone.</summary>
     static void FindNextReset()
     {
         // Read the clock only once: two readings could be in different seconds, and the reset would happen twice.

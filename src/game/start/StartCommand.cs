@@ -52,11 +52,12 @@ static class StartCommand
         return given.IsValid() ? options : null;
     }
 
-    /// <summary>Returns false if the window cannot be opened; the log says why.</summary>
+    /// <summary>Opens the window, and creates what is needed to show the logo. Returns false if the window cannot be opened; the
+    /// log says why.</summary>
     internal static bool Open(bool window)
     {
         App.Title = "Vela";
-        // Updates modify the copy. Until it is complete, use the files shipped with the program.
+        // Updates are installed into the copy in `GameFolders.Data`. Until that is complete, use the packaged files.
         Assets.AddFolder(!AppConst.IsDeveloperMode && GameCopy.IsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(window)) return false;
         GameSettings.Instance.Init();

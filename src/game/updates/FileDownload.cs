@@ -18,7 +18,8 @@ sealed class FileDownload(string url, string finalPath, PackageFile file)
     internal float Speed => updayeLoadSpeed;
     internal bool IsDownOK => file.Matches(DownloadPath);
 
-    /// <summary>The task ends when the file has arrived or the download has failed.</summary>
+    /// <summary>Downloads the file in the background. The task ends when the file has arrived or the download has
+    /// failed.</summary>
     internal Task BeginDownload(ThreadManager threads, CancellationToken end = default)
     {
         TaskCompletionSource arrival = new(TaskCreationOptions.RunContinuationsAsynchronously);

@@ -91,8 +91,8 @@ static class GameCopy
         if (!file.Matches(copy)) throw new InvalidDataException($"{file.Name} is damaged");
     }
 
-    /// <summary>Moves all files at once. If the power fails meanwhile, the copy is incomplete, and the next start replaces
-    /// it.</summary>
+    /// <summary>Replaces old files in the copy by those of a new version, all at once. If the power fails meanwhile, the copy is
+    /// incomplete, and the next start replaces it.</summary>
     internal static void Install(PackageList newList, List<FileDownload> newFiles)
     {
         using Lock.Scope mine = gate.EnterScope();

@@ -65,8 +65,7 @@ public sealed class GameManager : Manager
         if (VersionManager.Version != before) yield return VersionManager.CompareVersion();
     }
 
-    /// <summary>Installs newer files if the server has some, then loads the list of all files. The routine ends when they can be
-    /// used.</summary>
+    /// <summary>Installs newer files, if the server has any. The routine ends when the game can use its files.</summary>
     public Routine CheckUpdate() => Run(InstallUpdate());
 
     IEnumerator<Wait> InstallUpdate()
@@ -107,7 +106,8 @@ public sealed class GameManager : Manager
         else InitFont();
     }
 
-    /// <summary>On the first error, checks whether damaged files are the cause. Does not interrupt a match.</summary>
+    /// <summary>Handles the first error in the log: checks whether damaged files are the cause, and if so, offers to restart.
+    /// Does not interrupt a match.</summary>
     void CheckCopy(LogEntry entry)
     {
         if (entry.Kind == LogKind.Info) return;
@@ -131,7 +131,7 @@ public sealed class GameManager : Manager
     public bool CheckApkInstallPermission() => Program.CheckApkInstallPermission();
     public void SetInstallPermission() => Program.SetInstallPermission();
 
-    /// <summary>`startProgress` and `endProgress`: percent on the loading panel.</summary>
+    /// <summary>Loads the files of a story episode. `startProgress` and `endProgress`: percent on the loading panel.</summary>
     public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
         story.Load(startProgress, endProgress, noticeProgress);
     public void UnloadStoryAsset() => story.Unload();

@@ -44,7 +44,7 @@ sealed class PackageList
     /// <summary>The exact bytes that were signed.</summary>
     public byte[] SignedBytes { get; private init; } = [];
 
-    /// <summary>Throws an exception if the list is damaged, or if a name would lead out of the folder.</summary>
+    /// <summary>Reads a file list. Throws an exception if it is damaged, or if a name would lead out of the folder.</summary>
     public static PackageList Parse(byte[] text)
     {
         PackageList list = new() { SignedBytes = text };
@@ -93,7 +93,8 @@ sealed class PackageList
         return list.BelongsTo(version, isProgram) ? list : throw new InvalidDataException("it belongs to another release");
     }
 
-    /// <summary>The error message of a failed task. If the server stops responding, the task has no exception.</summary>
+    /// <summary>Returns the error message of a failed task, or null if it has succeeded. If the server stops responding, the task
+    /// has no exception.</summary>
     public static string? GetError(Task answer) => answer.IsCompletedSuccessfully ? null
         : answer.Exception?.InnerException?.Message ?? "the server has stopped responding";
 }

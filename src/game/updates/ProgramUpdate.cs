@@ -19,8 +19,8 @@ public sealed class ProgramUpdate(GameManager manager)
     internal static Action<string> ShowFolder { get; set; } =
         static folder => Process.Start(new ProcessStartInfo(folder) { UseShellExecute = true })?.Dispose();
 
-    /// <summary>The version of a newer program, or null if there is none or the user has already been asked about it. `again`:
-    /// returns it even then.</summary>
+    /// <summary>Returns the version of a newer program, or null if there is none or the user has already been asked about it.
+    /// `again`: returns it even then.</summary>
     public string? GetNewVersion(bool again = false)
     {
         string version = Versions.RemoteVersion;
@@ -115,7 +115,8 @@ public sealed class ProgramUpdate(GameManager manager)
         return false;
     }
 
-    /// <summary>The final folder only exists when it is complete.</summary>
+    /// <summary>Unpacks the program into a temporary folder and renames that, so that the final folder only exists when it is
+    /// complete.</summary>
     void installApk()
     {
         string newFolder = FolderOf(".new");
@@ -125,7 +126,7 @@ public sealed class ProgramUpdate(GameManager manager)
         File.Delete(apkPath);
     }
 
-    /// <summary>Tries again when the user has made room.</summary>
+    /// <summary>Tries again, after the user has made room on the disk.</summary>
     internal void SetInstallPermission() => Download();
 
     static void ShowProgram(string version)

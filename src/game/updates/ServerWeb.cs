@@ -42,7 +42,7 @@ static class ServerWeb
         return client.GetStringAsync(address, end);
     }
 
-    /// <summary>The user agreement (0) or the privacy notice (1), in the user's language.</summary>
+    /// <summary>Downloads the user agreement (0) or the privacy notice (1), in the user's language.</summary>
     public static async Task<string> DownloadAgreement(int which)
     {
         string? text = await GetLatest(which == 0 ? "rules" : "privacy", AppConst.UserAgreementUrl[which]);
@@ -58,7 +58,7 @@ static class ServerWeb
     public static Task<string?> GetLatest(string kind, string address) =>
         CacheDirectoryUtil.GetResponseOrCached(kind, Util.md5(address), DownloadText(address));
 
-    /// <summary>Thread-safe.</summary>
+    /// <summary>Sends a request. The task ends when the response begins. Thread-safe.</summary>
     public static Task<HttpResponseMessage> Send(HttpRequestMessage request, CancellationToken end) =>
         client.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, end);
 

@@ -13,7 +13,7 @@ sealed class StoryAssets(GameManager manager)
 
     internal bool IsLoading => loading is { IsDone: false };
 
-    /// <summary>`startProgress` and `endProgress`: percent on the loading panel.</summary>
+    /// <summary>Loads the files that the scripts name. `startProgress` and `endProgress`: percent on the loading panel.</summary>
     internal Routine Load(int startProgress, int endProgress, bool noticeProgress) =>
         loading = manager.Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
 

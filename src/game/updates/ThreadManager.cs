@@ -124,7 +124,7 @@ public sealed class ThreadManager : Manager
         }
     }
 
-    /// <summary>Returns 0 if the server does not send the size.</summary>
+    /// <summary>Asks a server for the size of a file, in bytes. Returns 0 if the server does not send it.</summary>
     static long GetRemoteSize(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address)) return 0;
@@ -144,7 +144,8 @@ public sealed class ThreadManager : Manager
         return found.EnsureSuccessStatusCode().Content.Headers.ContentLength ?? 0;
     }
 
-    /// <summary>Returns null if the file is missing or damaged, so that the caller still gets a result.</summary>
+    /// <summary>Reads the game's tables. Returns null if the file is missing or damaged, so that the caller still gets a
+    /// result.</summary>
     static Config.Table? ReadTables(string path)
     {
         try

@@ -106,8 +106,8 @@ public sealed class VersionManager : Manager
         }
     }
 
-    /// <summary>Returns 1 if there is nothing to do, 2 for newer files, 3 for a newer program. Only versions of two numbers with
-    /// a dot between them can be compared.</summary>
+    /// <summary>Compares two versions. Returns 1 if there is nothing to do, 2 for newer files, 3 for a newer program. Only
+    /// versions of two numbers with a dot between them can be compared.</summary>
     public static int GetDiffVersionType(string? local, string? remote)
     {
         if (string.IsNullOrEmpty(local)) return (int)VersionDiffType.BigVersion;

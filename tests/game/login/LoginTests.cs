@@ -6,7 +6,7 @@ namespace Game.Tests;
 /// <summary>The login panel: which server it selects, and when it lets the user play.</summary>
 public sealed class LoginTests : IDisposable
 {
-    /// <summary>The servers that scripts know, and a log of their connection requests.</summary>
+    /// <summary>Fake `Network` script: returns lists of servers, and logs requests to connect.</summary>
     const string script = """
         local Network = { asked = "" }
         local function Own(id, level) return { serverID = id, userName = "Club " .. id, userLevel = level, userIcon = 1 } end

@@ -102,7 +102,8 @@ public sealed class FriendlyTests : CleanInstallTest
         Assert.Empty(errors);
     }
 
-    /// <summary>Regression: the match ended in the middle of an attack, and the reason was only shown with the result.</summary>
+    /// <summary>Regression: when the friend gave up, the match ended in the middle of an attack, and the reason was only shown
+    /// with the result.</summary>
     void CheckThatPlayContinuesBrieflyWhenTheFriendGivesUp()
     {
         friend!.Match!.GiveUp();
@@ -115,8 +116,8 @@ public sealed class FriendlyTests : CleanInstallTest
         Assert.InRange(match.GetMatchTimeMs() - announced, match.IsSetting() ? 0ul : 1300, 1700ul);
     }
 
-    /// <summary>Regression: the user was promised to return to the match, but ended up in the menus without an
-    /// explanation.</summary>
+    /// <summary>Regression: when the server stopped during a match, the user was promised to return to it, but ended up in the
+    /// menus without an explanation.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task UsersAreToldWhenTheirMatchIsLostWithTheServer()
     {
@@ -139,7 +140,8 @@ public sealed class FriendlyTests : CleanInstallTest
         finally { LocalServer.Stop(); }
     }
 
-    /// <summary>Regression: the match loaded before the user's club, and the game reported missing files.</summary>
+    /// <summary>Regression: when the user restarted the game during a match, the match loaded before the user's club, and the
+    /// game reported missing files.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task RestartingTheGameReturnsToTheMatch()
     {
@@ -186,8 +188,8 @@ public sealed class FriendlyTests : CleanInstallTest
         Assert.Empty(errors);
     }
 
-    /// <summary>The first press requests a time-out. The second one opens a menu, which must not claim that play has
-    /// stopped.</summary>
+    /// <summary>Checks the Pause key. The first press requests a time-out; the second one opens a menu, which must not claim that
+    /// play has stopped.</summary>
     void CheckThatAMenuDoesNotPauseTheMatch()
     {
         Press("Pause");

@@ -114,7 +114,7 @@ public sealed class HostileServerTests : CleanInstallTest
         Assert.Equal(100, JsonNode.Parse(File.ReadAllText(ClubFile))!["friends"]!.AsObject().Count);
     }
 
-    /// <summary>Regression: the user had to decline 300 times.</summary>
+    /// <summary>Regression: a server sent 300 invitations, and the user had to decline each of them.</summary>
     [Fact]
     public async Task AServerCannotSendEndlessInvitations()
     {

@@ -4,7 +4,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>The server has no access to the game's code, so it has its own copies of a few numbers.</summary>
+/// <summary>Compares the server's copies of a few numbers with the game. The server has no access to the game's code.</summary>
 public sealed class MatchProtocolTests
 {
     [Fact]

@@ -115,7 +115,8 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal([TcpSocketClient.Connected], received);
     }
 
-    /// <summary>Regression: the user was not told, and the second attempt was accepted.</summary>
+    /// <summary>Regression: when a server's key had changed, the user was not told, and the second attempt to connect was
+    /// accepted.</summary>
     [Fact]
     public void AServerWithAnotherKeyIsRejectedAndReported()
     {
@@ -177,7 +178,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal(ECameraMove.TV, match.Context.CameraMoveType);
     }
 
-    /// <summary>Regression: the match was cut off in the middle of an attack.</summary>
+    /// <summary>Regression: when the opponent gave up, the match was cut off in the middle of an attack.</summary>
     [Fact]
     public void PlayContinuesBrieflyAfterTheOpponentGivesUp()
     {
@@ -199,7 +200,7 @@ public sealed class OnlineTests : IAsyncLifetime
         public void Take(FrameInput side0, FrameInput side1) { }
     }
 
-    /// <summary>The matches run in parallel, since each takes a minute.</summary>
+    /// <summary>Plays matches over all kinds of bad connections, in parallel, since each takes a minute.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task WholeMatchesStayInSyncWhateverHappensToTheConnections()
     {
@@ -267,8 +268,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.NotEmpty(log);
     }
 
-    /// <summary>Regression: the last user who was connected decided the result, and could wait until nobody else was
-    /// there.</summary>
+    /// <summary>Regression: the user who stayed connected longest could decide the result.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task AResultIsCheckedByReplayingTheMatch()
     {

@@ -10,7 +10,8 @@ namespace Game.Tests;
 /// server.</summary>
 public sealed class JourneyTests : CleanInstallTest
 {
-    /// <summary>The connection to the server has its own tests, and this server offers no news.</summary>
+    /// <summary>Ignores errors about the connection, which has its own tests, and about the news, which this server does not
+    /// have.</summary>
     protected override bool IsError(LogEntry entry) =>
         entry.Text.Contains(".lua:") || entry.Text.StartsWith("There is no", StringComparison.Ordinal);
 
@@ -224,8 +225,8 @@ public sealed class JourneyTests : CleanInstallTest
         }
     }
 
-    /// <summary>Regression: Enter did nothing, without an explanation, and the friend's server was called whatever the user
-    /// selected.</summary>
+    /// <summary>Regression: when a friend's server was offline, Enter did nothing, without an explanation, and the game went on
+    /// calling that server whatever the user selected.</summary>
     [Fact]
     public async Task UsersCanPlayLocallyWhenAFriendsServerIsOffline()
     {
@@ -265,7 +266,7 @@ public sealed class JourneyTests : CleanInstallTest
         }
     }
 
-    /// <summary>Regression: "Reconnect" was the only button, and it did nothing.</summary>
+    /// <summary>Regression: when a friend's server stopped, "Reconnect" was the only button, and it did nothing.</summary>
     [Fact]
     public async Task UsersCanPlayOnWhenAFriendsServerStops()
     {

@@ -154,7 +154,8 @@ public sealed partial class StartTests : CleanInstallTest
         WaitForLogin();
     }
 
-    /// <summary>Records are sent over HTTPS with the server's own certificate. Repeated errors are only sent once.</summary>
+    /// <summary>Telemetry is sent over HTTPS although the server's certificate is self-signed. A repeated error is only sent
+    /// once.</summary>
     [Fact]
     public async Task RecordsAreSentToTheConfiguredServer()
     {
@@ -185,7 +186,7 @@ public sealed partial class StartTests : CleanInstallTest
         }
     }
 
-    /// <summary>Regression: the game waited forever at a full progress bar.</summary>
+    /// <summary>Regression: when a library for scripts was missing, the game waited forever at a full progress bar.</summary>
     [Theory, InlineData("LuaJIT"), InlineData("cjson")]
     public async Task MissingScriptLibrariesAreReported(string library)
     {
@@ -243,7 +244,7 @@ public sealed partial class StartTests : CleanInstallTest
         finally { ProgramUpdate.ShowFolder = before; }
     }
 
-    /// <summary>Everything that was loaded from the old files is loaded again from the new ones, including scripts and
+    /// <summary>After the update, everything that came from the old files is loaded again, including scripts and
     /// panels.</summary>
     [Fact]
     public async Task ALaterUpdateIsInstalledWhenSigningInAgain()
@@ -285,7 +286,7 @@ public sealed partial class StartTests : CleanInstallTest
         Assert.Equal("1.0", App.Find("Version")!.Require<Text>().Value);
     }
 
-    /// <summary>A single additional clip would change matches, and nobody else would have the same ones.</summary>
+    /// <summary>A single clip from an abandoned update would change matches, and no opponent would have the same clips.</summary>
     [Fact]
     public async Task FilesOfAnAbandonedUpdateAreNotUsed()
     {
@@ -364,7 +365,7 @@ public sealed partial class StartTests : CleanInstallTest
         Assert.InRange(maxSize, 0, 1 << 20);
     }
 
-    /// <summary>Regression: the downloaded part was never deleted.</summary>
+    /// <summary>Regression: when a download was cancelled, what had arrived was never deleted.</summary>
     [Fact]
     public async Task CancellingADownloadDeletesItsFile()
     {
@@ -415,8 +416,8 @@ public sealed partial class StartTests : CleanInstallTest
         Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
     }
 
-    /// <summary>Lists of new programs are signed, too. Regression: a server could offer one as an update of files. All other
-    /// files were then deleted, and the game never started again.</summary>
+    /// <summary>Regression: a server could offer the signed file list of a new program as an update of the game's files. All
+    /// other files were then deleted, and the game never started again.</summary>
     [Fact]
     public async Task AProgramCannotBeOfferedAsAnUpdateOfFiles()
     {
