@@ -36,7 +36,8 @@ public sealed class LoadTipsView : Component
         button.Focused = true;
     }
 
-    /// <summary>Shows and logs the text with this key. Without a window it is only logged.</summary>
+    /// <summary>Shows and logs the text with this key. `parts`: values for its placeholders. Without a window, the text is only
+    /// logged.</summary>
     public static void Tell(string key, Action? followUp, params ReadOnlySpan<object?> parts)
     {
         string words = string.Format(LTLocalization.GetText(key), parts);

@@ -3,7 +3,7 @@ namespace Game;
 /// <summary>Three dots on the logo, shown if loading takes longer than the logo animation.</summary>
 public sealed class Loading : Component
 {
-    /// <summary>Seconds until both logos are visible.</summary>
+    /// <summary>Duration of the logo animation in seconds.</summary>
     const float logoTime = 4.5f;
 
     Widget canvas = null!, roller = null!;

@@ -117,7 +117,7 @@ public sealed class IntroVideo : Component
 
     public void NextItem() => mediaPlayer?.Next();
 
-    /// <summary>Ends the presentation and tells the scripts, after the last film.</summary>
+    /// <summary>Called after the last film. Tells the scripts, and removes the film's screen.</summary>
     void OnVideoEvent()
     {
         mediaPlayer?.Close();

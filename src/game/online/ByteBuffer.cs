@@ -67,7 +67,7 @@ public sealed class ByteBuffer
     public float ReadFloat() => BinaryPrimitives.ReadSingleLittleEndian(Take(4));
     public double ReadDouble() => BinaryPrimitives.ReadDoubleLittleEndian(Take(8));
 
-    /// <summary>Reads a text. If the message ends before it, returns what there is.</summary>
+    /// <summary>Reads a text. If the message ends early, returns the part that has arrived.</summary>
     public string ReadString() => Encoding.UTF8.GetString(TakeUpTo(ReadShort()));
     public byte[] ReadBytes() => TakeUpTo(ReadInt()).ToArray();
     public byte[] ReadBuffer() => ReadBytes();

@@ -24,7 +24,7 @@ sealed class LateSignalFilter(MatchRunner runner)
     {
         MatchSignalKind.ReplayBegins => runner.Match.IsPlayback(),
         MatchSignalKind.PauseWindow => runner.Match.IsSetting(),
-        // Until the kick-off that follows.
+        // A goal counts until the next kick-off.
         MatchSignalKind.Goal => !runner.IsCatchingUp && runner.Match.GetRestartFlag(),
         MatchSignalKind.PeriodEnds => false,
         >= MatchSignalKind.CameraView and <= MatchSignalKind.PlayResumes => true,

@@ -9,7 +9,7 @@ namespace LuaFramework;
 /// has to be trusted. One thread sets up all matches, because scripts are bound to it; several threads play them.</summary>
 sealed class MatchJudge : IDisposable
 {
-    /// <summary>How many matches can be replayed at once. The other half of the processors is left to games.</summary>
+    /// <summary>Number of matches that can be replayed at once. The other half of the processors is left to games.</summary>
     public static readonly int MaxMatches = Math.Max(1, Environment.ProcessorCount / 2);
 
     readonly SemaphoreSlim freeSlots = new(MaxMatches);
@@ -22,9 +22,9 @@ sealed class MatchJudge : IDisposable
     /// <summary>Hash of the game files in use.</summary>
     string contentHash = "";
 
-    /// <summary>`teams` creates both teams from what the players have sent; by default the scripts do, as in every game.
-    /// `findFiles` returns the folder of the game files with a given hash. Game files are loaded for the whole process, so
-    /// nothing else in it may need other ones.</summary>
+    /// <summary>Starts the judge. `teams`: creates both teams from what the players have sent; by default the scripts do, as in
+    /// every game. `findFiles`: returns the folder of the game files with a given hash. Game files are loaded for the whole
+    /// process, so nothing else in it may need other ones.</summary>
     public MatchJudge(Func<string, string, TeamData[]>? teams = null, Func<string, string?>? findFiles = null)
     {
         createTeams = teams;
@@ -33,7 +33,7 @@ sealed class MatchJudge : IDisposable
         thread.Start();
     }
 
-    /// <summary>Number of objects that its scripts hold. For tests.</summary>
+    /// <summary>Number of objects held by the judge's scripts. For tests.</summary>
     internal int ObjectCount => scripts?.ObjectCount ?? 0;
 
     /// <summary>Replays a match. Returns null if no verdict is possible. Thread-safe. Takes some seconds, and longer while others

@@ -15,7 +15,7 @@ sealed class MatchStreamReader(MatchRunner runner, bool isRejoining)
     readonly Queue<InputPiece> pieces = new();
     /// <summary>Input that arrives before the record is complete.</summary>
     readonly Queue<InputPiece> piecesAfterRecord = new();
-    /// <summary>Entries of the record that have not arrived yet. -1: the record has not begun.</summary>
+    /// <summary>Number of entries of the record that have not arrived yet. -1: the record has not begun.</summary>
     int missingEntries = isRejoining ? -1 : 0;
     bool resumesWithNext, resumesInRecord, markIsUsed;
     /// <summary>The last `Mode` of each team in discarded input. It counts with the next input.</summary>

@@ -16,8 +16,8 @@ public sealed class NetworkManager : Manager
     public float Ping { get; set; }
     /// <summary>Whether the match that this client was called to is already running.</summary>
     internal bool IsRejoining { get; private set; }
-    /// <summary>Whether the computer helps this user if idle, as set when the match was arranged. The setting may have changed
-    /// since.</summary>
+    /// <summary>Whether the computer plays for this user while idle, as set when the match was arranged. The setting may have
+    /// changed since.</summary>
     internal bool HelpsWhenIdle { get; private set; }
 
     /// <summary>Host name or address by which this game reaches the server. Scripts send it when they sign in.</summary>

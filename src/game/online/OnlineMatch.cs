@@ -19,7 +19,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     readonly MatchStreamReader stream;
     readonly LateSignalFilter signals;
     readonly FrameInput uploadInput = new();
-    /// <summary>Who is to play from now on, until it has been sent. 0: the computer, 1: the user, -1: as before.</summary>
+    /// <summary>Who plays from now on, until the server has been told. 0: the computer, 1: the user, -1: as before.</summary>
     int modeSwitch = -1;
     bool replayAnswered, resultSent;
     int ticks;

@@ -13,7 +13,7 @@ public sealed class ServerConnection : IDisposable
     /// <summary>Seconds until signing in fails without a response: another program may be listening on the server's
     /// port.</summary>
     const float signInTimeout = 4;
-    /// <summary>Limit of the queue. No honest server sends more.</summary>
+    /// <summary>Maximum number of queued messages. No honest server sends more.</summary>
     const int maxQueued = 5000;
     /// <summary>Time limit for one tick, since a server could send messages without end. The rest is handled in the next
     /// tick.</summary>
@@ -198,7 +198,7 @@ public sealed class ServerConnection : IDisposable
                 IsAccepted = ServerType == ServerType.kGameServer;
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
-                // The state of the connection is not the server's to report.
+                // Only `TcpSocketClient` may report the state of the connection, not a server.
                 if (key is >= TcpSocketClient.Connected and <= TcpSocketClient.Frame or TcpSocketClient.ConnectedAgain) continue;
             }
             if (!Handle(key, data)) Received?.Invoke(key, data);

@@ -81,7 +81,8 @@ public static class ServerTrust
         }
     }
 
-    /// <summary>Letters of the rejected key, which the user can compare with those shown to the server's owner.</summary>
+    /// <summary>Returns the short code of the rejected key, which the user can compare with the one shown to the server's
+    /// owner.</summary>
     internal static string GetRejectedCode(string host)
     {
         lock (rejectedKeys) return rejectedKeys.TryGetValue(host, out string? key) ? ServerFingerprint.GetCode(key) : "";
@@ -97,10 +98,10 @@ public static class ServerTrust
     /// <summary>Forgets the key of this computer's own server, which has lost its data and thus its key.</summary>
     internal static void ForgetLocalServerKey() => Settings.Set(serverKey + AppConst.OwnServer, "");
 
-    /// <summary>Identifies the accounts on this computer. Never sent to a server.</summary>
+    /// <summary>ID of the current account, which distinguishes it from others on this computer. Never sent to a server.</summary>
     internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(GetToken(""))))[..16];
 
-    /// <summary>The token that identifies the user to the server with this key, and to no other.</summary>
+    /// <summary>Returns the token that identifies the user to the server with this key, and to no other.</summary>
     public static string GetToken(string server)
     {
         // Letters typed by the user are not a key. A server gets no token before its complete key is known.

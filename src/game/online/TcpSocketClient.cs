@@ -11,6 +11,7 @@ enum DisType { Exception, Disconnect }
 /// own, until it is closed. To reconnect, create a new one. Nothing is read while `isFull` returns true.</summary>
 public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> report, Func<bool> isFull)
 {
+    /// <summary>Events passed to `report`. `Frame`: a message has arrived.</summary>
     public const int Connected = 101, Failed = 102, Ended = 103, Frame = 104, ConnectedAgain = 111;
 
     readonly Lock gate = new();
@@ -196,7 +197,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> rep
         try { client?.Client.Shutdown(SocketShutdown.Both); }
         catch (SocketException)
         {
-            // It has just been closed by the server, which `OnRead` reports.
+            // The server has just closed the connection, which `OnRead` reports.
         }
     }
 

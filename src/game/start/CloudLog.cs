@@ -6,9 +6,10 @@ namespace LuaFramework;
 /// configured, and then only over HTTPS.</summary>
 sealed class CloudLog(MainManager main)
 {
-    /// <summary>Setting for the address, such as "https://host". It does not exist unless a user adds it.</summary>
+    /// <summary>Key of the setting with the operator's address, such as "https://host". It does not exist unless a user adds
+    /// it.</summary>
     const string addressKey = AppConst.AppPrefix + "LogAddress";
-    /// <summary>Address of the reports on that server. Existing servers expect exactly these names.</summary>
+    /// <summary>URL path of the reports. Existing servers expect exactly these names.</summary>
     const string logstore = "vornclient", path = $"/logstores/{logstore}/track?APIVersion=0.6.0";
 
     static string serviceAddr => Settings.Get(addressKey, "").TrimEnd('/');

@@ -115,10 +115,11 @@ public sealed class GameSDKManager : Manager
         NetManager?.Unload();
     }
 
-    /// <summary>Identifies the accounts on this computer. Never sent to a server.</summary>
+    /// <summary>ID of the current account, which distinguishes it from others on this computer. Never sent to a server.</summary>
     public string GetUid() => uid != "" ? uid : ServerTrust.Uid;
     public string GetUsername() => username;
-    /// <summary>Identifies the user to the server. It is different for each server, and never stored.</summary>
+    /// <summary>Returns the token that identifies the user to the server. It is different for each server, and never
+    /// stored.</summary>
     public string GetToken() => ServerTrust.GetToken(ServerTrust.GetKnownKey(MainManager.Instance.IP));
     /// <summary>How the game was installed: 0 as a program, 1 built from its sources.</summary>
     public int GetChannelType() => channelType >= 0 ? channelType : channelType = LocalAccounts.ChannelType;

@@ -31,8 +31,8 @@ public static class LocalAccounts
     static LocalAccount Current => new(ServerTrust.Uid, GetClubName(CurrentIndex),
         ServerTrust.GetToken(ServerTrust.GetKnownKey(MainManager.Instance.IP)));
 
-    /// <summary>Fails if the settings cannot be read: without the secret in them, the user would get a new account and a new
-    /// club.</summary>
+    /// <summary>Reports whether accounts can be used. They cannot if the settings are unreadable: without the secret in them, the
+    /// user would get a new account and a new club.</summary>
     internal static void Init()
     {
         if (Settings.IsUnreadable) Listener?.onInitFailed("the settings cannot be read");

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>Starts the application, and exists until it ends. Boot: from the first frame to the login panel. Scripts: what
-/// scripts can call afterwards.</summary>
+/// <summary>Starts the application, and exists until it ends. `MainManager.Boot.cs` leads from the first frame to the login
+/// panel, `MainManager.Scripts.cs` has what scripts can call afterwards.</summary>
 public sealed partial class MainManager : Manager
 {
     public static MainManager Instance { get; private set; } = null!;

@@ -23,7 +23,7 @@ static class StartCommand
             Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
         AppConst.IsDeveloperMode = options.Develop;
         try { if (!Open(true)) return 1; }
-        // The panel that would report damaged files is damaged, too.
+        // The files are so badly damaged that not even a message can be shown. The next start replaces them.
         catch (Exception) when (GameCopy.InvalidateIfDamaged())
         {
             Restart();

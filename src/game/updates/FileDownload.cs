@@ -6,7 +6,7 @@ sealed class FileDownload(string url, string finalPath, PackageFile file)
 {
     internal static string Folder => Path.Combine(GameFolders.Data, "arriving");
 
-    /// <summary>Written by the download's thread.</summary>
+    /// <summary>Kilobytes received, and kilobytes per second. Written by the thread that downloads.</summary>
     volatile float updateLoadSize, updayeLoadSpeed;
 
     internal PackageFile File => file;

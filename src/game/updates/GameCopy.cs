@@ -12,8 +12,8 @@ static class GameCopy
 
     static string MarkerFile => Path.Combine(GameFolders.Data, GameManager.extractFinish);
 
-    /// <summary>Whether the copy is complete and the program has not brought newer files. The marker contains a hash of the list
-    /// from which the copy was made. `verifyContents`: also verifies the contents of the files, which takes a moment.</summary>
+    /// <summary>Whether the copy is complete and belongs to the installed program: a marker file contains the hash of the
+    /// program's file list. `verifyContents`: also verifies the contents of the files, which takes a moment.</summary>
     internal static bool IsCurrent(bool verifyContents = false)
     {
         string list = Path.Combine(GameFolders.Data, PackageList.Name);

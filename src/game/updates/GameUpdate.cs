@@ -9,14 +9,14 @@ sealed class GameUpdate(GameManager manager)
     int failedTries;
 
     bool needHotUpdate => missingFiles.Count > 0;
-    /// <summary>In kilobytes.</summary>
+    /// <summary>Total size of the missing files, in kilobytes.</summary>
     float needHotUpdateFileSize => missingFiles.Sum(file => file.SizeKB);
 
     /// <summary>Whether the newest version has been installed.</summary>
     internal bool IsInstalled { get; private set; }
 
-    /// <summary>Downloads and installs the newest version, if the user agrees. Gives up after two failures: the server may offer
-    /// files that it does not have, which must not keep users from playing.</summary>
+    /// <summary>Downloads and installs the newest version, once the user has confirmed it. Gives up after two failures: the
+    /// server may offer files that it does not have, which must not keep users from playing.</summary>
     internal IEnumerator<Wait> Install()
     {
         while (newList == null && !IsGivenUp) yield return manager.Run(GetUpdateResInfo());

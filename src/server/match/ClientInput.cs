@@ -11,6 +11,7 @@ sealed class ClientInput
 
     readonly TokenBucket limit = new(MaxPerSecond, MaxPerSecond);
     int latest, pressedButtons, swipes;
+    /// <summary>Who plays from the next batch on. 0: the computer, 1: the player, -1: as before.</summary>
     short modeSwitch = -1;
     bool isInControl = true;
     long returnedAt;

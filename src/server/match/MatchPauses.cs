@@ -15,7 +15,7 @@ sealed class MatchPauses(MatchClient[] clients, ServerOptions options)
 
     readonly Reports[] reports = new Reports[2];
     readonly int[] timeOuts = new int[2];
-    /// <summary>Time-outs that players have requested and not taken yet.</summary>
+    /// <summary>Number of time-outs that players have requested and not taken yet.</summary>
     int pendingTimeOuts;
     long? stoppedAt;
 
@@ -68,7 +68,7 @@ sealed class MatchPauses(MatchClient[] clients, ServerOptions options)
 
     static bool HasPassed(long? since, double seconds) => MatchRelay.Now - since > seconds * 1000;
 
-    /// <summary>Whether this is true of all clients that are present; false if there are none.</summary>
+    /// <summary>Whether `test` is true of what all present clients have reported. False if none is present.</summary>
     bool AllPresent(Predicate<Reports> test)
     {
         bool isAnyPresent = false;

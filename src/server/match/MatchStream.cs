@@ -46,7 +46,7 @@ sealed class MatchStream(MatchClient[] clients)
     /// <summary>Adds an event, scheduled for the same match time on both clients. `kind`: its code in the record.</summary>
     public void AddEvent(MatchClient client, int id, byte kind, JsonObject content)
     {
-        // No client can be further than this: it can only predict a few inputs.
+        // Clients may report false steps, but none can be further than the input sent so far and the few that it can predict.
         int step = Math.Min(Math.Max(clients[0].Input.Step, clients[1].Input.Step),
             (EntryCount + MaxPredictedInputs) * StepsPerInput);
         // Late enough that neither client has played that far.

@@ -275,7 +275,7 @@ sealed class RunningMatch
 
         relay.BatchesSent++;
         if (time - nextBatch > 20) relay.LateBatches++;
-        // After a delay of the server, missed batches are left out: the clients would only have to rush.
+        // After a delay of the server, missed batches are left out: the clients would only have to catch up.
         nextBatch = (time - nextBatch > 200 ? time : nextBatch) + MatchStream.BatchDuration;
         CheckPresence();
         if (IsOver) return time;

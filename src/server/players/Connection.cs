@@ -36,7 +36,7 @@ sealed class Connection
 
     // Rate limits
     readonly TokenBucket messages;
-    /// <summary>A slow connection may deliver delayed input all at once.</summary>
+    /// <summary>Rate limit for match input. Allows bursts, as a slow connection may deliver delayed input all at once.</summary>
     readonly TokenBucket inputs = new(3 * ClientInput.MaxPerSecond, ClientInput.MaxPerSecond);
     readonly RateLimiter requests;
     readonly OperatorLog log;

@@ -83,8 +83,8 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
         return null;
     }
 
-    /// <summary>Closes the oldest connection of the client network with the most unauthenticated ones. If most of them are
-    /// downloads, closes a download, otherwise a sign-in: the others do not take up the room.</summary>
+    /// <summary>Closes the oldest connection of the client network with the most unauthenticated ones. Chooses among downloads if
+    /// most of these connections are downloads, otherwise among sign-ins.</summary>
     bool MakeRoom()
     {
         bool isDownload = 2 * unauthenticated.Count(static slot => slot.IsDownload) > unauthenticated.Count;

@@ -9,7 +9,7 @@ sealed record Invitation(Player Host, string LineUp, bool Auto, long Expires);
 sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, OperatorLog log, Dictionary<int, Player> players)
 {
     const int maxLineUpLength = 8000;
-    /// <summary>In bytes: one message contains the line-ups of both players.</summary>
+    /// <summary>Maximum size of a line-up in bytes: two of them have to fit into one message.</summary>
     const int maxLineUpBytes = FrameReader.MaxBytes / 2 - 1000;
 
     static long Now => Environment.TickCount64;

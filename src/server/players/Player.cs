@@ -12,7 +12,7 @@ sealed class Player(Account account)
     public ClientNetwork Network { get; set; }
     /// <summary>The host name that the player's game uses for this server.</summary>
     public string Host { get; set; } = "";
-    /// <summary>Checksum of the game's files.</summary>
+    /// <summary>Checksum of the files of the player's game.</summary>
     public string ContentHash { get; set; } = "";
     public Invitation? Invitation { get; set; }
     /// <summary>IDs of players whose invitation was declined, and until when they cannot send another one.</summary>
@@ -21,7 +21,7 @@ sealed class Player(Account account)
     public long FriendListTime { get; set; } = long.MinValue / 2;
     public DateTime OnlineSince { get; } = DateTime.Now;
 
-    /// <summary>For the server's operator.</summary>
+    /// <summary>Returns name and code, for the log of the server's operator.</summary>
     public override string ToString() => Account.Name == "" ? Account.Code : $"{Account.Name} ({Account.Code})";
 
     public bool IsOnline => Connection != null;

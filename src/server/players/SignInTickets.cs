@@ -5,8 +5,8 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// <summary>Allows a player to sign in. `Key`: for the messages of the next connection. `ContentHash`: checksum of the game's
-/// files.</summary>
+/// <summary>Allows a player to sign in. `Key`: encrypts the messages of the next connection. `ContentHash`: checksum of the
+/// game's files.</summary>
 sealed record SignInTicket(Account Account, ClientNetwork Network, string Key, string ContentHash, long Expires);
 
 /// <summary>The first step of signing in: a game proves which account it has, and gets a ticket for its next connection. Creates

@@ -16,11 +16,11 @@ public sealed class KcpSession
     const int noDelayMinRto = 30, defaultMinRto = 100, initialRto = 200, maxRto = 60000;
     const int minWindow = 2;
     const int minProbeWait = 7000, maxProbeWait = 120000;
-    /// <summary>In ms. A timestamp that comes back within this time proves that the peer reads our datagrams. Guessing one would
+    /// <summary>Maximum age, in ms, of a returned timestamp that proves that the peer reads our datagrams. Guessing one would
     /// cost an attacker more data than there is to gain.</summary>
     const int maxProofAge = 2000;
-    /// <summary>Maximum number of pending acknowledgements, in case the peer repeats the same segments. An honest one sends them
-    /// again anyway.</summary>
+    /// <summary>Maximum number of pending acknowledgements, in case a peer repeats the same segments without end. An honest one
+    /// repeats a segment only until it is acknowledged.</summary>
     const int maxAcknowledgements = 1024;
 
     sealed class Segment
