@@ -17,26 +17,26 @@ float Wave(float at)
 
 // Returns where the sprite begins in the texture, and its height: 2 for a standing person, 1 for a seated one, and half as much
 // for the version seen from afar.
-vec2 Look(float who, float joy, float size)
+vec2 Look(float variation, float joy, float size)
 {
-    float brave = fract(who * 17.0), claps = fract(time * 0.07 + who * 23.0) < joy * 1.2 ? 1.0 : 0.0;
+    float brave = fract(variation * 17.0), claps = fract(time * 0.07 + variation * 23.0) < joy * 1.2 ? 1.0 : 0.0;
     if (joy > 0.25 + 0.7 * brave)
-        return vec2(size < 1.0 ? 9.5 : fract(time * 0.3 + who * 31.0) < 0.6 ? 4.0 : 6.0, size * 2.0);
+        return vec2(size < 1.0 ? 9.5 : fract(time * 0.3 + variation * 31.0) < 0.6 ? 4.0 : 6.0, size * 2.0);
     if (joy < 0.09 * brave) return vec2(size < 1.0 ? 9.0 : 3.0, size);
-    return vec2(size < 1.0 ? 8.0 + 0.5 * claps : claps * (fract(time * (1.8 + who)) < 0.5 ? 1.0 : 2.0), size);
+    return vec2(size < 1.0 ? 8.0 + 0.5 * claps : claps * (fract(time * (1.8 + variation)) < 0.5 ? 1.0 : 2.0), size);
 }
 
 void Place()
 {
     // The normal holds a random number from 0 to 1, the fan's team, and how high in the sprite this corner is.
-    float who = in_normal.x, side = in_normal.y, top = in_normal.z;
-    bool guest = fract(side * 0.25) > 0.4;
-    float joy = guest ? cheer.y : cheer.x, sway = Wave(time * (0.7 + who) + who * 90.0) * (0.025 + 0.05 * joy) * top;
-    float jump = max(Wave(time * (5.0 + who * 3.0) + who * 60.0), 0.0) * joy * joy * 0.35;
+    float variation = in_normal.x, team = in_normal.y, top = in_normal.z;
+    bool guest = fract(team * 0.25) > 0.4;
+    float joy = guest ? cheer.y : cheer.x, sway = Wave(time * (0.7 + variation) + variation * 90.0) * (0.025 + 0.05 * joy) * top;
+    float jump = max(Wave(time * (5.0 + variation * 3.0) + variation * 60.0), 0.0) * joy * joy * 0.35;
     if (top < 2.0)
     {
-        float size = side > 3.5 ? 0.5 : 1.0;
-        vec2 look = Look(who, joy, size), to = normalize(eye.xz - world.xz) * uv.y;
+        float size = team > 3.5 ? 0.5 : 1.0;
+        vec2 look = Look(variation, joy, size), to = normalize(eye.xz - world.xz) * uv.y;
         // A billboard, equally wide from all sides. Sprites of standing people are a metre taller.
         world += vec3(-to.y, look.y > size ? top : 0.0, to.x);
         // Mipmaps blend neighbouring sprites: no part of the one above may show over a head.
@@ -44,7 +44,7 @@ void Place()
     }
     else
     {
-        world.y += Wave(time * 4.0 + who * 60.0 - top * 2.5) * (top - 4.0) * 0.04 * wind;
+        world.y += Wave(time * 4.0 + variation * 60.0 - top * 2.5) * (top - 4.0) * 0.04 * wind;
         // Flags are dark if the club's colour is white.
         if (dot(guest ? away_color.rgb : home_color.rgb, vec3(0.3, 0.59, 0.11)) > 0.75) tint.rgb = vec3(0.09, 0.13, 0.26);
     }
@@ -53,8 +53,8 @@ void Place()
     // club's colour, negative for the away team.
     vec3 light = (sky_color * 0.85 + sun_color * 0.55)
         * (tint.a * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk));
-    if (fract(side * 0.5) > 0.25) tint.rgb = (guest ? away_color.rgb : home_color.rgb) * (0.42 + 0.68 * fract(who * 7.0));
-    float dark = fract(who * 13.0);
+    if (fract(team * 0.5) > 0.25) tint.rgb = (guest ? away_color.rgb : home_color.rgb) * (0.42 + 0.68 * fract(variation * 7.0));
+    float dark = fract(variation * 13.0);
     tint = vec4(tint.rgb * light, guest ? -light.g : light.g);
     normal = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), dark * dark) * light;
 }
