@@ -1,0 +1,34 @@
+namespace Game;
+
+/// <summary>An intro film, after which the scripts continue.</summary>
+public sealed class IntroVideo : Component
+{
+    public Film? mediaPlayer { get; set; }
+
+    bool isKeyReleased;
+
+    protected override void OnStart()
+    {
+        if (mediaPlayer is { HasEnded: false } film) film.Ended += OnVideoEvent;
+        else OnVideoEvent();
+    }
+
+    /// <summary>Skips to the next film when a key is pressed. The key that opened this film has to be released before
+    /// that.</summary>
+    protected override void OnUpdate()
+    {
+        if (Input.AnyHeld && isKeyReleased) NextItem();
+        isKeyReleased = !Input.AnyHeld;
+    }
+
+    public void NextItem() => mediaPlayer?.Next();
+
+    /// <summary>Called after the last film. Tells the scripts, and removes the film's screen.</summary>
+    void OnVideoEvent()
+    {
+        mediaPlayer?.Close();
+        Util.CallMethod("Game", "PlayVideoFinish");
+        Log.Info("PlaylistFinished");
+        Node.Destroy();
+    }
+}
