@@ -11,11 +11,11 @@ function Game.ShowLoadingPanel()
     Screen.Cover("MatchLoading")
 end
 
-function Game.GetLoadProgressBar() return MatchLoading.Bar() end
+function Game.GetLoadProgressBar() return MatchLoading.GetBar() end
 
 function Game.EventBrocast(name, value)
     if name == "ChangeLoadingValue" then
-        local bar = MatchLoading.Bar()
+        local bar = MatchLoading.GetBar()
         if bar then bar.Value = value end
     end
     Event.Brocast(name, value)
@@ -28,9 +28,9 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 -- Returns 1 if an episode of the story is waiting, 0 if not, -1 while the club is still loading.
 function Game.CanLoadStoryAsset()
     if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
-    return Club.now and not Game.next and not CurrentMatch.episode and Story.Waiting() > 0 and 1 or 0
+    return Club.now and not Game.next and not CurrentMatch.episode and Story.GetWaitingEpisode() > 0 and 1 or 0
 end
-function Game.GetStoryAssetList() return { "Story" .. Episode.Story(Game.coming or Story.Waiting()) } end
+function Game.GetStoryAssetList() return { "Story" .. Episode.GetStoryName(Game.coming or Story.GetWaitingEpisode()) } end
 function Game.EnterSceneMainPre() end
 
 function Game.Music() LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/main_screen") end
@@ -45,20 +45,20 @@ function Game.EnterSceneMain()
     CurrentMatch.episode = nil
     if episode then
         Episode.goals = episode.goals
-        return Game.TellStory(episode.number, episode.talk)
+        return Game.ShowEpisode(episode.number, episode.talk)
     end
     -- An episode's match may have been abandoned. The next match needs the original line-up again.
-    Episode.Return()
+    Episode.RestoreLineUp()
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
-    FriendMatch.TellMissed()
+    FriendMatch.ReportMissedMatches()
     Game.AskAboutProgram(false)
-    Game.TellNew()
+    Game.ShowUpdateNews()
 end
 
 -- Shows what an update has brought: once, and only to users who have played before it. Waits while another panel is open.
-function Game.TellNew()
+function Game.ShowUpdateNews()
     local seen, version = Club.now.seen, AppConst.GetVersion()
     if seen.Version == version or LuaHelper.GetPanelManager().IsCovered then return end
     local new = seen.Version and LuaHelper.GetPlayerModelManager():LoadGoFromHotFixAB("New")
@@ -72,7 +72,7 @@ function Game.OpenStoryPanel()
     Game.CloseLoading()
     Game.Music()
     MenuStage.SetClubColor(Club.Colour())
-    Game.TellStory(Story.Waiting())
+    Game.ShowEpisode(Story.GetWaitingEpisode())
 end
 
 function Game.LeaveSceneMain()
@@ -83,9 +83,9 @@ function Game.LeaveSceneMain()
 end
 
 -- Called when the user has taken over a club.
-function Game.Founded()
+function Game.HandleNewClub()
     Club.now.seen.Version = AppConst.GetVersion()
-    Club.Report("OnCreateRole")
+    Club.ReportEvent("OnCreateRole")
     -- Plays a film that leads from the new club to its ground.
     local film = LuaHelper.GetResManager():LoadOtherAsset("", "Video/Intro", Node)
     LuaHelper.Instantiate(film):Move(Screen.Panel().Node)
@@ -94,15 +94,15 @@ end
 -- Opens an episode from the menus, behind a loading screen of its own.
 function Game.LoadStory(episode)
     local levels = LuaHelper.GetLevelManager()
-    if not alive(levels) then return Game.TellStory(episode) end
+    if not alive(levels) then return Game.ShowEpisode(episode) end
     Game.coming = episode
     levels:LoadStory(function()
         Game.coming = nil
-        Game.TellStory(episode)
+        Game.ShowEpisode(episode)
     end)
 end
 
-function Game.TellStory(episode, talk) Screen.Open("Episode", episode, talk) end
+function Game.ShowEpisode(episode, talk) Screen.Open("Episode", episode, talk) end
 
 -- Handles Esc. Returns -1 if there was nothing to close: the user is then asked whether to quit.
 function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
@@ -152,7 +152,7 @@ function Game.CreateNPCTeamData(id, side)
     if not Squads[id] then return end
     local other = CurrentMatch.teams and CurrentMatch.teams[2 - side]
     if other and other.club == id then id = id % #Squads + 1 end
-    local team = ClubLineUp.Team(CurrentMatch.UseLessonFormation(MatchTeams.Of(id)), side)
+    local team = ClubLineUp.Team(CurrentMatch.UseLessonFormation(MatchTeams.CreateOpponent(id)), side)
     -- The best player of the match is then not one of the user's own.
     if side == 0 then CurrentMatch.leadsOtherClub = true end
     return team
@@ -198,12 +198,12 @@ end
 
 function Game.CloseGameGuide() Guide.End() end
 function Game.guideCallBack(step) Guide.Step(step) end
-function Game.finishCallBack() Guide.Last() end
-function Game.nodeCallBack(_, step) Guide.Waits(step) end
+function Game.finishCallBack() Guide.MarkLastStep() end
+function Game.nodeCallBack(_, step) Guide.HandlePause(step) end
 function Game.DestroyConversation() end
 function Game.PlayVideoFinish()
     LuaHelper.GetResManager():UnloadAssetBundle("Video")
-    Game.TellStory(1)
+    Game.ShowEpisode(1)
 end
 
 function Game.OnDestroy() end

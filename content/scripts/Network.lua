@@ -38,7 +38,7 @@ local handlers = {
     end,
     [MessageId.Match] = function(answer) FriendMatch.Start(answer) end,
     [MessageId.KickOff] = function() FriendMatch.KickOff() end,
-    [MessageId.Rival] = function(answer) FriendMatch.SetRivalAway(answer.state ~= 0, answer.wait) end,
+    [MessageId.Rival] = function(answer) FriendMatch.SetFriendAway(answer.state ~= 0, answer.wait) end,
     [MessageId.Result] = function(answer) FriendMatch.HandleResult(answer) end,
 }
 

@@ -137,12 +137,12 @@ function Club.HasNews(tab)
     if tab == "Cup" then return Season.IsCupOpen() end
     if tab == "League" then return Club.now.scout ~= nil end
     if tab == "Online" then return Friends.HasRequests() end
-    if tab == "Story" then return Story.Waiting() > 0 end
+    if tab == "Story" then return Story.GetWaitingEpisode() > 0 end
     return tab == "Academy" and Club.now.sessions > 0
 end
 
 -- Reports that the club has been founded, entered or promoted: "OnCreateRole", "OnEnterGame" or "OnRoleLevelUp".
-function Club.Report(what)
+function Club.ReportEvent(what)
     local manager = LuaHelper.GetGameSDKManager()
     if not alive(manager) then return end
     manager[what](manager, { userID = Connection.User() or "", nickname = Club.now.name, level = Club.now.season.no })

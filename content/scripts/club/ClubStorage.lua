@@ -27,7 +27,7 @@ function ClubStorage.IsValid(club)
     if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" then return false end
     local current = Club.now
     Club.now = cjson.decode(cjson.encode(club))
-    local isValid = pcall(function() return Season.Place(), LineUp.Strength(), MatchTeams.Own() end)
+    local isValid = pcall(function() return Season.Place(), LineUp.Strength(), MatchTeams.CreateOwn() end)
     Club.now = current
     return isValid
 end
@@ -96,11 +96,11 @@ function ClubStorage.Load()
         if club then
             ServerList.SaveClub(club)
             LuaHelper.GetMainManager():UpdateLogUserInfo({ userName = club.name, userLevel = club.season.no })
-            Club.Report("OnEnterGame")
+            Club.ReportEvent("OnEnterGame")
         end
         -- Explains why a user who had a club is about to choose a new one.
         if isDamaged and not club then Dialog.ShowMessage(Texts.Get("ClubLost"), { Texts.Get("ClubLostWhy") }) end
-        FriendMatch.TellMissed()
+        FriendMatch.ReportMissedMatches()
         LuaHelper.GetMainManager():SetWaitLoginMsg(false)
         if club and club == copy and Connection.IsOnline() then ClubStorage.Upload() end
     end

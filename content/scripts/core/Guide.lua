@@ -50,7 +50,7 @@ end
 -- Shows the speaker's face, on the side from which he looks, or another image in its place.
 local function ShowFace(step)
     local image, says = panel:Find(Image, "words/face"), panel:Find(Widget, "words/says")
-    local player = step.Role and Episode.Person(step.Role)
+    local player = step.Role and Episode.FindCharacter(step.Role)
     image.Visible = player ~= nil or (step.Image or "") ~= ""
     if (step.Image or "") ~= "" then image.Source = step.Image
     elseif player then
@@ -112,7 +112,7 @@ function Guide.Step(step)
     if alive(account) then account:OnUserGuide(name or "", tostring(stepsShown)) end
     if step.GuideType == Plot then
         isLast = true
-        return Game.TellStory(step.StoryId)
+        return Game.ShowEpisode(step.StoryId)
     end
     if step.GuideType == Talk then
         Guide.who, Guide.leaves = step.RoleName, step.HideOnEnd
@@ -168,7 +168,7 @@ local function MovePointer()
     end
 end
 
-function Guide.Waits(step)
+function Guide.HandlePause(step)
     isWaiting, awaited = true, name and awaitedActions[name] and awaitedActions[name][step]
     if not name then return end
     Manager():SetGuideIndex(tostring(step))
@@ -176,10 +176,10 @@ function Guide.Waits(step)
     -- Any key continues.
     if alive(panel) then panel:Find(Widget, "words/says/more").Visible = not awaited end
 end
-function Guide.Last() isLast = true end
+function Guide.MarkLastStep() isLast = true end
 
 -- Called when the user has done something on the screen. If the guide has waited for that, it continues; otherwise it ends.
-function Guide.Did(what)
+function Guide.ReportAction(what)
     if not name or not awaited then return end
     if what ~= awaited then return Guide.End() end
     isWaiting, awaited = false, nil
@@ -187,13 +187,13 @@ function Guide.Did(what)
 end
 
 -- Whether the guide waits for this action.
-function Guide.Awaits(what) return name ~= nil and awaited == what end
+function Guide.IsAwaiting(what) return name ~= nil and awaited == what end
 
 -- Whether a text of the guide is shown.
-function Guide.Talks() return alive(panel) end
+function Guide.IsTalking() return alive(panel) end
 
 -- Whether Enter only continues the guide and must not open anything. Steps that ask for that, and clicks, work as usual.
-function Guide.GoesOn()
+function Guide.TakesEnter()
     local opens = currentStep and currentStep.GuideType == Button and not currentStep.NoClick
     return (name ~= nil and not awaited and not opens or isEndKeyHeld) and MenuBar.IsKeyHeld()
 end

@@ -33,7 +33,7 @@ local function Place(node, at) node.Position = Vector3(at.X, at.Y, 0) end
 local function ArrowAngle(from, to) return math.deg(math.atan2(from.X - to.X, to.Y - from.Y)) end
 
 -- Creates the scene, still without towns and roads.
-function IslandMap:Make()
+function IslandMap:CreateScene()
     self.world = Screen.Make("RenderTexture/LeagueMap")
     self.picture = Texture(1280, 720)
     self.world:Find(Camera, "camera").Target = self.picture
@@ -45,13 +45,13 @@ end
 
 -- Draws roads and towns, unless nothing has changed since the last time.
 function IslandMap:Draw()
-    if not alive(self.world) then self:Make() end
+    if not alive(self.world) then self:CreateScene() end
     self.world.Active = true
     local season = Club.now.season
     local state = season.no .. "/" .. Season.Played() .. "/" .. Club.now.shirts[1]
     if self.drawn == state then return end
     self.drawn = state
-    self:Roads(self:Signs())
+    self:DrawRoads(self:AddSigns())
     self.towns:Refresh()
 end
 
@@ -59,7 +59,7 @@ end
 -- adding its towns.
 function IslandMap:Prepare()
     if not alive(self.world) then
-        self:Make()
+        self:CreateScene()
         self.world.Active = false
         return true
     elseif not self.world.Active then
@@ -77,7 +77,7 @@ function IslandMap:Show(ui, leaves)
     self.ui = ui
     self:Draw()
     ui:Find(Image, "map").Texture = self.picture
-    self:Flag()
+    self:ShowFlag()
     if self.stands == self.drawn then return end
     self.stands = self.drawn
     local season, stops, round, marker = Club.now.season, Stops(), Season.Played(), self.map.player
@@ -93,7 +93,7 @@ end
 
 -- Shows a flag over the town where the scout has found a player, until the user has decided. It is on the panel above the image
 -- of the map, which is not rendered while nothing changes.
-function IslandMap:Flag()
+function IslandMap:ShowFlag()
     local scout, holder = Club.now.scout, self.ui:Find(Node, "flags")
     local flag = alive(self.flag) and self.flag or nil
     if flag and (not scout or flag.Name ~= tostring(scout.from)) then
@@ -103,13 +103,13 @@ function IslandMap:Flag()
     if not scout or flag then return end
     flag = Screen.Make("ui/League/Flag", holder)
     flag.Name = tostring(scout.from)
-    flag:Find(Widget).At = self:Seen(TownPosition(scout.from)) - holder:Find(Widget).At + Vector2(0, -42)
+    flag:Find(Widget).At = self:ToPanelPosition(TownPosition(scout.from)) - holder:Find(Widget).At + Vector2(0, -42)
     self.flag, self.map.npcView = flag, holder
     self.map:Init(self.world:Find(Node, "table/map/ways"))
 end
 
 -- Converts a point of the map to a position on the panel.
-function IslandMap:Seen(at)
+function IslandMap:ToPanelPosition(at)
     local image = self.ui:Find(Image, "map")
     local place = self.world:Find(Node, "table").WorldPosition + Vector3(at.X / 100, at.Y / 100, 0)
     local seen = self.world:Find(Camera, "camera"):ToScreen(place)
@@ -117,7 +117,7 @@ function IslandMap:Seen(at)
 end
 
 -- Handles a click on the image of the map: if it has hit a town, calls `visited`.
-function IslandMap:Click(pointer)
+function IslandMap:HandleClick(pointer)
     local image = self.ui:Find(Image, "map")
     local at = image:ToLocal(pointer.Screen)
     self.towns:MovePlayer(Vector3(at.X / image.Size.X * self.picture.Width, at.Y / image.Size.Y * self.picture.Height, 0))
@@ -142,7 +142,7 @@ local function Pieces(...)
 end
 
 -- Draws the roads. `names`: positions of the towns' names, where roads are interrupted.
-function IslandMap:Roads(names)
+function IslandMap:DrawRoads(names)
     local function IsBelowName(point)
         for _, name in ipairs(names) do
             if math.abs(point.X - name.at.X) < name.half and math.abs(point.Y - name.at.Y) < name.high then return true end
@@ -179,7 +179,7 @@ function IslandMap:Roads(names)
 end
 
 -- Adds the signs of the towns. Returns where their names are.
-function IslandMap:Signs()
+function IslandMap:AddSigns()
     -- Signs lean towards the camera, so their names cover what is further south on the map.
     local below, high, margin = 26, 17, 5
     local names = {}
@@ -216,7 +216,7 @@ function IslandMap:Signs()
 end
 
 -- Moves the marker along the road to the next town, then calls `arrived`.
-function IslandMap:Travel(fixture, arrived)
+function IslandMap:MoveMarker(fixture, arrived)
     -- The flag is above the image of the map, which is enlarged at the end.
     if alive(self.flag) then self.map:HideNpc(self.flag) end
     self.flag = nil

@@ -170,7 +170,7 @@ function MenuBar:Update()
     end
     -- Keys pressed while an episode is loading are ignored.
     if not script or Game.coming then return end
-    if script.Hears and script:Hears() then return end
+    if script.TakesKeys and script:TakesKeys() then return end
     Screen.PrepareOthers()
     -- Esc closes the topmost panel, whatever it belongs to.
     if goesBack then

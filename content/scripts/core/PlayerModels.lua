@@ -45,7 +45,7 @@ function PlayerModels.Introduce(image, player, promise)
     local manager = LuaHelper.GetPlayerModelManager()
     manager:LoadPlayerShow(promise >= soloPromise and 2 or 1)
     local show = manager:GetOpenCardShowInfo()
-    manager:ShowOpenCardPlayerModel(show, ClubLineUp.Player(player), ClubLineUp.Team(MatchTeams.Own(), 0))
+    manager:ShowOpenCardPlayerModel(show, ClubLineUp.Player(player), ClubLineUp.Team(MatchTeams.CreateOwn(), 0))
     -- A taller window would make the player larger without leaving more width, so he moves back and stays beside his figures.
     local top = modelHeight * show.humanoidInfo.Node.Scale.Y
     show.rollGO.Position = Vector3(cardOffset, cardHeadHeight - top, distance * math.max(1, image.Size.Y / 720))

@@ -14,7 +14,7 @@
 --   Hints     returns { { key, pad, text, call }, .. }; without `call` the key is only named. On a tab, Esc is added unless
 --             `stays` is set
 --   Back      returns true if it has handled Esc
---   Hears     returns true if this tick's keys are for it alone
+--   TakesKeys returns true if this tick's keys are for it alone
 --   once      true: its panel is closed, not hidden, when another screen opens
 local Screen = {}
 

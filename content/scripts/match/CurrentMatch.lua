@@ -59,9 +59,9 @@ end
 function CurrentMatch.CreateTeams()
     local kind, opponent = CurrentMatch.kind, MatchKinds.Get("opponent")
     if kind == "friend" then return FriendMatch.InitTeams() end
-    local other = opponent and MatchTeams.Of(opponent, MatchKinds.Get("strength")) or MatchTeams.Reserves()
+    local other = opponent and MatchTeams.CreateOpponent(opponent, MatchKinds.Get("strength")) or MatchTeams.CreateReserves()
     local teams = {
-        CurrentMatch.UseLessonFormation(MatchTeams.Own(kind == "league")), CurrentMatch.UseLessonFormation(other),
+        CurrentMatch.UseLessonFormation(MatchTeams.CreateOwn(kind == "league")), CurrentMatch.UseLessonFormation(other),
     }
     CurrentMatch.teams = teams
     if not MatchKinds.Get("isLesson") then Tactics.Compare(unpack(teams)) end
@@ -71,7 +71,7 @@ function CurrentMatch.CreateTeams()
         MatchTeams.MakeSmallSided(teams[2], settings.MatchPlayer2)
     end
     -- In a drill, the trainee plays in the required position and keeps his full abilities.
-    if kind == "drill" then Academy.Bring(teams[1].men, CurrentMatch.number == 13 and 8 or 10)
+    if kind == "drill" then Academy.PlaceTrainee(teams[1].men, CurrentMatch.number == 13 and 8 or 10)
     else for _, team in ipairs(teams) do MatchTeams.AdaptToRoles(team) end end
     LuaHelper.GetMatchDataManager():InitMatchTeamData(unpack(teams))
 end

@@ -3,7 +3,7 @@
 local FriendMatch = {}
 
 -- The user's team, as JSON for the server.
-function FriendMatch.OwnLineUp() return cjson.encode(MatchTeams.Own()) end
+function FriendMatch.OwnLineUp() return cjson.encode(MatchTeams.CreateOwn()) end
 
 -- Average strength of both elevens, however long each user has led his club. Abilities learnt for good do not count, either.
 local evenStrength = 75
@@ -88,7 +88,7 @@ function FriendMatch.KickOff()
 end
 
 -- Tells the match that the friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
-function FriendMatch.SetRivalAway(away, wait)
+function FriendMatch.SetFriendAway(away, wait)
     if current then LuaHelper.GetMainManager():SetDelayMode(1 - current.side, away and 2 or 0, 0, wait) end
 end
 
@@ -111,8 +111,8 @@ local reasons = {
 -- The final score according to the server, the user's own goals first. The team that gives up loses.
 local function FinalScore(answer, side, own, other)
     if answer.kind == 1 then return answer.goals[side + 1], answer.goals[2 - side] end
-    if answer.winner ~= side then return MatchResult.Conceded(own, other) end
-    local lost, won = MatchResult.Conceded(other, own)
+    if answer.winner ~= side then return MatchResult.GetForfeitScore(own, other) end
+    local lost, won = MatchResult.GetForfeitScore(other, own)
     return won, lost
 end
 
@@ -155,7 +155,7 @@ function FriendMatch.HandleSignIn(match)
 end
 
 -- Tells the user about matches that ended without him, as soon as his club is loaded and he is not playing.
-function FriendMatch.TellMissed()
+function FriendMatch.ReportMissedMatches()
     if not Club.now or LuaHelper.GetMatchSetting():IsGameing() then return end
     local lines = {}
     for _, answer in ipairs(missed) do
@@ -174,7 +174,7 @@ end
 function FriendMatch.HandleResult(answer)
     if answer.rival then
         if #missed < maxRivals then table.insert(missed, answer) end
-        return FriendMatch.TellMissed()
+        return FriendMatch.ReportMissedMatches()
     end
     if not current then return end
     result = answer
@@ -195,7 +195,7 @@ end
 function FriendMatch.ApplyResult(own, other)
     current.over = true
     if not result or result.kind == 0 then return end
-    MatchResult.Correct(own, other, FinalScore(result, current.side, own.goals, other.goals))
+    MatchResult.CorrectScore(own, other, FinalScore(result, current.side, own.goals, other.goals))
 end
 
 return FriendMatch

@@ -13,7 +13,7 @@ local leagueOneLevel, levelPerTitle, maxTitles = 10, 5, 5
 function MatchLevel.Get(level, strength)
     local difference, season = math.max(-maxEasier, math.min(maxHarder, strength - LineUp.Strength())), Club.now.season
     if season.league == 1 then level = level + leagueOneLevel + levelPerTitle * math.min(maxTitles, season.titles) end
-    return level + math.floor(difference + 0.5) - math.max(0, beginnerHelp - helpPerMatch * Story.Played())
+    return level + math.floor(difference + 0.5) - math.max(0, beginnerHelp - helpPerMatch * Story.MatchesPlayed())
 end
 
 -- Users who have just lost twice, or won four times, may not know that another level would suit them better. After accepting an
@@ -31,7 +31,8 @@ local function IsDue(offer)
         if not results[i] or (results[i][2] - results[i][1]) * offer.step >= 0 then return false end
     end
     local level = settings.MatchDifficulty + offer.step
-    return level >= 0 and level <= highestOffered and answer ~= "no" and not (answer and Story.Played() < answer + offer.again)
+    local mayAsk = answer ~= "no" and not (answer and Story.MatchesPlayed() < answer + offer.again)
+    return level >= 0 and level <= highestOffered and mayAsk
 end
 
 -- The change of level that would suit the user now, or nil.
@@ -45,7 +46,7 @@ function MatchLevel.Accept(offer)
     local settings, seen = LuaHelper.GetMatchSetting(), Club.now.seen
     settings:SetMatchDifficulty(settings.MatchDifficulty + offer.step)
     -- If it was too much, he may be offered the way back.
-    seen[offer.name], seen[offer.other] = Story.Played(), nil
+    seen[offer.name], seen[offer.other] = Story.MatchesPlayed(), nil
 end
 
 return MatchLevel

@@ -71,7 +71,7 @@ end
 function MatchResult.SimulateRest(minute)
     local duration, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
-    local random = Random.New(Club.now.season.seed, Story.Played(), CurrentMatch.number, minute)
+    local random = Random.New(Club.now.season.seed, Story.MatchesPlayed(), CurrentMatch.number, minute)
     local own, other = Player.MeanStrength(CurrentMatch.teams[1].men), Player.MeanStrength(CurrentMatch.teams[2].men)
     local goals = {}
     for side, scored in ipairs { Season.SimulateScore(random, own, other) } do
@@ -90,13 +90,13 @@ function MatchResult.SimulateRest(minute)
 end
 
 -- The score after a team has given up: as the tables say, or the current one if that is worse.
-function MatchResult.Conceded(goals, others)
+function MatchResult.GetForfeitScore(goals, others)
     if others - goals < GivenUp.won - GivenUp.lost then return GivenUp.lost, GivenUp.won end
     return goals, others
 end
 
 -- Changes the score to one that was decided off the pitch, whose goals have no scorers. Returns whether the score was different.
-function MatchResult.Correct(own, other, goals, others)
+function MatchResult.CorrectScore(own, other, goals, others)
     if goals == own.goals and others == other.goals then return false end
     own.goals, other.goals, own.scorers, other.scorers = goals, others, "", ""
     return true
@@ -133,7 +133,7 @@ local function ContinueStory(kind, own, other)
     if kind ~= "story" then return end
     local boyGoals = CurrentMatch.report and CurrentMatch.report.boy or 0
     local won = number == 3 and own.goals > other.goals or number == 2 and boyGoals > 0
-    CurrentMatch.episode = { number = number, talk = Episode.After(number, won) }
+    CurrentMatch.episode = { number = number, talk = Episode.GetConversationAfterMatch(number, won) }
 end
 
 -- Applies the result after full time, saves the club, and shows what has changed. `given`: a team has given up, which counts as
@@ -148,12 +148,12 @@ function MatchResult.Finish(given, reason, home, away)
     if not own or not Club.now then return CurrentMatch.Leave("Home") end
     -- Ending a practice match early has no consequences.
     if (kind == "practice" or kind == "friendly") and given then return CurrentMatch.Leave(MatchKinds.Get("screen")) end
-    if kind == "drill" then return Academy.Drilled(given) end
+    if kind == "drill" then return Academy.FinishDrill(given) end
     local left = false
     if kind == "friend" then FriendMatch.ApplyResult(own, other)
     elseif given then
         -- Users who are far behind may leave without consequences. A moment has to be played to its end.
-        left = MatchResult.Correct(own, other, MatchResult.Conceded(own.goals, other.goals)) or kind == "moment"
+        left = MatchResult.CorrectScore(own, other, MatchResult.GetForfeitScore(own.goals, other.goals)) or kind == "moment"
     end
     local news = MatchResult.Apply(kind, own.goals, other.goals, own.men, left, own.penalties - other.penalties)
     -- The friend may be the one who left.
@@ -170,7 +170,7 @@ function MatchResult.Finish(given, reason, home, away)
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
         news = MatchNews.Get(kind, news),
         -- If this match has earned an episode, the episode comes first, and the scout's player after it.
-        scouted = news.scouted ~= nil and Story.Waiting() == 0,
+        scouted = news.scouted ~= nil and Story.GetWaitingEpisode() == 0,
         back = MatchKinds.Get("screen") or "Home",
         ending = Ending(own, other), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })

@@ -20,7 +20,7 @@ local function Titles()
 end
 
 -- The user's team for a match.
-function MatchTeams.Own(league)
+function MatchTeams.CreateOwn(league)
     LineUp.ReplaceUnavailable(league)
     local now, eleven = Club.now, Club.now.eleven
     return {
@@ -32,7 +32,7 @@ function MatchTeams.Own(league)
 end
 
 -- A team to try the line-up against: the players on the bench, made up to eleven with boys from the academy.
-function MatchTeams.Reserves()
+function MatchTeams.CreateReserves()
     local now, players, taken, worn = Club.now, LineUp.Bench(), {}, {}
     local random = Random.New(now.season.seed, Season.Played(), 11)
     for _, player in ipairs(now.men) do taken[player.name], worn[player.no] = true, true end
@@ -58,7 +58,7 @@ function MatchTeams.Reserves()
 end
 
 -- Another club's team, as strong as its league and its place in the table require, or as `strength` says.
-function MatchTeams.Of(id, strength)
+function MatchTeams.CreateOpponent(id, strength)
     local squad, players = Squads[id], {}
     for i, row in ipairs(squad.men) do
         players[i] = {

@@ -96,7 +96,7 @@ local function Resume()
         Main():ReconnectGameServerSuccess(true)
         Net():ResetConnCount()
     end
-    if Screen.Now() == Online then Online:Ask() end
+    if Screen.Now() == Online then Online:RequestFriends() end
     if not isOnline or not Club.now then return end
     local mayBeOlder = isElsewhere
     isElsewhere = false
@@ -201,7 +201,7 @@ Connection.Events = {
 local function OnSignedInElsewhere()
     Net().Logout, isOnline, isElsewhere = true, false, true
     Dialog.ShowTip("PlaysElsewhere")
-    if Screen.Now() == Online then Online:Ask() end
+    if Screen.Now() == Online then Online:RequestFriends() end
 end
 
 function Connection.OnTicket(answer)

@@ -4,17 +4,17 @@ local Academy = { tab = "Academy" }
 function Academy:Show(ui, id)
     self.ui = ui
     if AppConst.PracticeOn then Club.now.sessions = Club.MaxSessions end
-    self.man = Club.Player(id or 0) or self.man and Club.Player(self.man.id) or self:Next()
+    self.man = Club.Player(id or 0) or self.man and Club.Player(self.man.id) or self:ChooseTrainee()
     self:Draw(true)
     -- A key still meant for a shot at the end of the drill must not start another session.
     self.fresh = self.grown ~= nil
     ui:After(0.5, function() self.fresh = false end)
-    if self.grown then self:Grown(self.grown, self.learnt) end
+    if self.grown then self:ShowGrowth(self.grown, self.learnt) end
     self.grown = nil
 end
 
 -- The youngest of the eleven, who can still improve the most.
-function Academy:Next()
+function Academy:ChooseTrainee()
     local best
     for _, player in ipairs(LineUp.Players()) do
         if player.role ~= 1 and (not best or player.age < best.age) then best = player end
@@ -23,7 +23,7 @@ function Academy:Next()
 end
 
 -- The ability whose training makes the player stronger at once: the lowest of those that determine his strength.
-function Academy:Weakest(abilities, strong)
+function Academy:FindWeakestAbility(abilities, strong)
     local best = 1
     for i, ability in ipairs(abilities) do
         local before = abilities[best]
@@ -51,21 +51,21 @@ function Academy:Draw(fresh)
         local colour = strong[ability] and Club.ListColour(Club.now.shirts[1], "#f07a26")
         bar.Fill, bar.Color = player.a[ability] / 100, colour or "#aeb8c8"
     end
-    list.Changed = function() self:About(self:Chosen()) end
+    list.Changed = function() self:DescribeAbility(self:GetSelectedAbility()) end
     list.Chosen = function(row)
-        if MenuBar.IsChosen(row) then self:Drill(self:Chosen()) end
+        if MenuBar.IsChosen(row) then self:StartDrill(self:GetSelectedAbility()) end
     end
     list.Count = #abilities
-    self:Ground()
-    self:About(self:Chosen())
+    self:ShowTrainingGround()
+    self:DescribeAbility(self:GetSelectedAbility())
     if fresh then
-        list:RowAt(self:Weakest(abilities, strong) - 1).Focused = true
+        list:RowAt(self:FindWeakestAbility(abilities, strong) - 1).Focused = true
         self.model = PlayerModels.Show(ui:Find(Image, "man"), player, "crossed")
     end
 end
 
 -- Shows what the player gains once he has learnt an ability for good.
-function Academy:About(ability)
+function Academy:DescribeAbility(ability)
     local certificate, missing = Certificates[ability], Player.SessionsLeft(self.man, ability)
     local does = Texts.Get(self.man.role == 1 and certificate.keeper or certificate.does)
     local text = missing == 0 and "LearntForGood" or missing == 1 and "LearntAfterOne" or "LearntAfter"
@@ -73,12 +73,12 @@ function Academy:About(ability)
 end
 
 -- The ability that is selected in the list.
-function Academy:Chosen()
+function Academy:GetSelectedAbility()
     return Player.AvailableAbilities(self.man)[math.max(0, self.ui:Find(ListView, "list").Selected) + 1]
 end
 
 -- Shows the training ground. It grows with the strength of the eleven, and helps everybody a little.
-function Academy:Ground()
+function Academy:ShowTrainingGround()
     local strength, phase = LineUp.Strength(), 1
     for i, level in ipairs(Grounds) do
         if strength >= level * 2 then phase = i end
@@ -93,7 +93,7 @@ end
 local drills = { 13, 14, 15, 15, 13, 16, 16 }
 
 -- Starts the drill for an ability, or trains it at once if there is none. With a drill, a session brings more.
-function Academy:Drill(ability)
+function Academy:StartDrill(ability)
     if self.fresh then return end
     if Club.now.sessions == 0 then return Dialog.ShowTip("SessionsLater") end
     if self.man.role == 1 or not drills[ability] then return self:Train(ability) end
@@ -103,7 +103,7 @@ function Academy:Drill(ability)
 end
 
 -- Puts the trainee in the position that the drill needs.
-function Academy.Bring(players, place)
+function Academy.PlaceTrainee(players, place)
     for i, player in ipairs(players) do
         if player.id == Academy.man.id then players[i], players[place] = players[place], player return end
     end
@@ -111,7 +111,7 @@ function Academy.Bring(players, place)
 end
 
 -- Trains the player after a drill, unless the user has left it early.
-function Academy.Drilled(given)
+function Academy.FinishDrill(given)
     if not given then
         local goals = LuaHelper.GetMatchSetting().DrillGoals
         Academy.grown, Academy.learnt = Club.Train(Academy.man, Academy.drill, goals > 0 and 5 or 4)
@@ -127,10 +127,10 @@ function Academy:Train(ability)
     if not grown then return Dialog.ShowTip("LearntAll") end
     ClubStorage.Save()
     self:Draw()
-    self:Grown(grown, learnt)
+    self:ShowGrowth(grown, learnt)
 end
 
-function Academy:Grown(grown, learnt)
+function Academy:ShowGrowth(grown, learnt)
     LuaHelper.GetPlayerModelManager():ShowLevelUpEffect(self.model)
     -- The gain appears beside him for a moment.
     local more = self.ui:Find(Text, "more")
@@ -142,7 +142,7 @@ function Academy:Grown(grown, learnt)
 end
 
 -- Shows the next player of the squad, or the previous one.
-function Academy:Other(way)
+function Academy:ShowOtherPlayer(way)
     self.man = Screen.Step(Club.now.men, self.man, way)
     self:Draw(true)
 end
@@ -153,10 +153,10 @@ end
 
 function Academy:Hints()
     return {
-        { key = "Enter", pad = "A", text = "HintTrain", call = function() self:Drill(self:Chosen()) end },
-        { key = "D", pad = "RT", text = "HintWithout", call = function() self:Train(self:Chosen()) end },
-        { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
-        { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
+        { key = "Enter", pad = "A", text = "HintTrain", call = function() self:StartDrill(self:GetSelectedAbility()) end },
+        { key = "D", pad = "RT", text = "HintWithout", call = function() self:Train(self:GetSelectedAbility()) end },
+        { key = "N", pad = "X", text = "HintNextMan", call = function() self:ShowOtherPlayer(1) end },
+        { key = "B", pad = "Y", text = "HintManBefore", call = function() self:ShowOtherPlayer(-1) end },
         { key = "F", pad = "Back", text = "HintFriendly", call = function() CurrentMatch.Begin("friendly") end },
         { key = "G", pad = "LT", text = "HintGuides", call = function()
             Club.now.seen = {}

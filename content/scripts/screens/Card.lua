@@ -43,7 +43,7 @@ function Card:Show(ui)
     -- A player who joins the winner of the cup is always presented as a great talent.
     if player.cup then level = math.max(level, talentLevel) end
     local take, leave = ui:Find(Widget, "take"), ui:Find(Widget, "leave")
-    take.Clicked, leave.Clicked = function() self:Take() end, function() self:Leave() end
+    take.Clicked, leave.Clicked = function() self:SignPlayer() end, function() self:RejectPlayer() end
     -- The film is shown once for each player. The key that ends it must not press a button, too.
     local hasSeenFilm = self.known == player.name
     self.known, take.Touchable, leave.Touchable = player.name, hasSeenFilm, hasSeenFilm
@@ -71,7 +71,7 @@ function Card:Update()
     end
 end
 
-function Card:Take()
+function Card:SignPlayer()
     -- A double click must not add him twice.
     if not Club.now.scout then return end
     local player = Club.now.scout
@@ -95,11 +95,11 @@ function Card:MakeRoom(player, spare)
     end
     Dialog.Ask(Texts.Get("SquadFull"), Texts.Get("SquadFullHow", spare.name, Player.Strength(spare), player.name), function()
         Club.Release(spare)
-        self:Take()
+        self:SignPlayer()
     end, Choose, "SquadFullGo", "SquadFullOther")
 end
 
-function Card:Leave()
+function Card:RejectPlayer()
     Club.now.scout = nil
     ClubStorage.Save()
     Screen.Open("Home")

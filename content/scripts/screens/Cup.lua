@@ -12,7 +12,7 @@ function Cup:Turn()
     self.ui:Find(Widget, "cup").Visible, self.ui:Find(Widget, "moments").Visible = self.page == "Cup", self.page == "Moments"
     PlayerModels.Clear(self.ui:Find(Image, "man"))
     self.ui:Find(Image, "man").Visible = false
-    if self.page == "Cup" then self:Rounds() else self:Moments() end
+    if self.page == "Cup" then self:ShowRounds() else self:ShowMoments() end
 end
 
 local function Status(cup, open)
@@ -21,7 +21,7 @@ local function Status(cup, open)
     return rounds[cup.round], not open and "CupLater" or cup.round == #rounds and "CupLast" or "CupOpen"
 end
 
-function Cup:Rounds()
+function Cup:ShowRounds()
     local ui, cup, open = self.ui, Club.now.cup, Season.IsCupOpen()
     local answer, how = Status(cup, open)
     ui:Find(Text, "cup/answer").Value = Texts.Get(answer)
@@ -47,31 +47,31 @@ function Cup:Rounds()
     PlayerModels.Show(ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), Season.IsCupWon() and "trophy" or "ball")
 end
 
-function Cup:Moments()
+function Cup:ShowMoments()
     local list = self.ui:Find(ListView, "moments/list")
     list.Render = function(i, row)
         local done = Club.now.moments[tostring(i + 1)] or 0
         row.Title = Texts.Get("Moment" .. i + 1)
         row:Find(Text, "dots").Value = ("●"):rep(done) .. ("○"):rep(3 - done)
     end
-    list.Changed = function() self:Moment(list.Selected + 1) end
+    list.Changed = function() self:ShowMoment(list.Selected + 1) end
     list.Chosen = function(row)
-        if MenuBar.IsChosen(row) then self:Begin() end
+        if MenuBar.IsChosen(row) then self:PlayMoment() end
     end
     list.Count = #Stages
     -- The last moment stays selected, as the user may want to try it again.
     if list.Selected < 0 then list.Selected = self.last or 0 end
     list:RowAt(list.Selected).Focused = true
-    self:Moment(list.Selected + 1)
+    self:ShowMoment(list.Selected + 1)
 end
 
 -- Starts the moment that is selected in the list.
-function Cup:Begin()
+function Cup:PlayMoment()
     self.last, self.tries = self.ui:Find(ListView, "moments/list").Selected, true
     CurrentMatch.Begin("moment", self.last + 1)
 end
 
-function Cup:Moment(number)
+function Cup:ShowMoment(number)
     local ui, stage = self.ui:Find(Widget, "moments"), Stages[number]
     ui:Find(Text, "name").Value = Texts.Get("Moment" .. number)
     ui:Find(Text, "when").Value = Texts.Get("MomentWhen", stage.start[1], Club.DisplayName(Moments.Opponent(number)))
@@ -100,7 +100,7 @@ end
 
 function Cup:Hints()
     if self.page == "Moments" then
-        return { { key = "Enter", pad = "A", text = "Play", call = function() self:Begin() end } }
+        return { { key = "Enter", pad = "A", text = "Play", call = function() self:PlayMoment() end } }
     end
     return Season.IsCupOpen() and { { key = "Enter", pad = "A", text = "Play" } } or {}
 end

@@ -17,7 +17,7 @@ local titleTime = 3.4
 -- The talent that each of the two boys is known for, as rows of `PlayerTalentList`.
 local talents = { Mika = 1, Juno = 2 }
 
-function Episode.Person(name)
+function Episode.FindCharacter(name)
     for _, row in ipairs(RPNPC) do
         if row.ShowName == name then return row.man end
     end
@@ -33,12 +33,12 @@ local function DialogueFunctions(episode)
 end
 
 -- Name under which an episode's texts and films are stored.
-function Episode.Story(number) return episodes[math.max(1, number)].story end
+function Episode.GetStoryName(number) return episodes[math.max(1, number)].story end
 
-function Episode.Boy() return Club.now.story.chosen.name or "Mika" end
+function Episode.GetBoyName() return Club.now.story.chosen.name or "Mika" end
 
 -- Restores the line-up that the user had before the episode.
-function Episode.Return()
+function Episode.RestoreLineUp()
     local story = Club.now.story
     if Club.Player(Club.StoryPlayer) and Club.Player(story.instead) then LineUp.Swap(Club.StoryPlayer, story.instead) end
     if LineUp.SlotOf(story.captain) then Club.now.eleven.captain = story.captain end
@@ -49,7 +49,7 @@ end
 function Episode:Show(ui, number, talk)
     self.ui, self.number, self.talk = ui, number or 1, talk
     -- The episode's match may have been abandoned last time.
-    if not talk then Episode.Return() end
+    if not talk then Episode.RestoreLineUp() end
     local episode = episodes[self.number]
     -- In the first episode, the stands are empty.
     MenuStage.ShowCrowd(self.number > 1)
@@ -57,18 +57,18 @@ function Episode:Show(ui, number, talk)
     self.stage, self.over = stage, false
     stage:Init(DialogueFunctions(self))
     stage:InitVariable(Club.now.name)
-    stage:SetVariable("Boy", self.Boy())
+    stage:SetVariable("Boy", self.GetBoyName())
     -- The conversation after the match mentions the goal difference.
     stage:SetVariable("Goals", tostring(math.max(1, self.goals or 1)))
-    stage:SetVariable("Talent", tostring(talents[self.Boy()] or 1))
+    stage:SetVariable("Talent", tostring(talents[self.GetBoyName()] or 1))
     ui:Find(Image, "talk/bar").Color = Club.Colour()
     self.actors = {}
     for i, place in ipairs(places) do
         local image, name = ui:Find(Image, "ActorPlayer/" .. place), episode.people[i]
         image.Visible = name ~= nil
         if name then
-            name = name == "Boy" and self.Boy() or name
-            local player = Episode.Person(name)
+            name = name == "Boy" and self.GetBoyName() or name
+            local player = Episode.FindCharacter(name)
             local model = PlayerModels.Show(image, player, nil, player.shirt)
             image.Node.Name = "Actor_" .. name
             stage:SetActor(name, model)
@@ -85,7 +85,7 @@ function Episode:Show(ui, number, talk)
         stage:InitTimeLine(episode.story, episode.story, 0)
         self:Bind()
         ui:Find(PlayTimeline):Play()
-        self:Name()
+        self:ShowTitle()
     end
     stage:SetContinueMode(not (hasFilm and episode.led))
     stage:SetTimeOut(episode.hurry or 0)
@@ -104,7 +104,7 @@ function Episode:Bind()
 end
 
 -- Shows the title before the episode begins.
-function Episode:Name()
+function Episode:ShowTitle()
     local title = Screen.Make("ui/Episode/Title", self.ui.Node)
     title:Find(Text, "which").Value = Texts.Get("Episode" .. self.number)
     title:Find(Text, "name").Value = Texts.Get("EpisodeName" .. self.number)
@@ -128,10 +128,10 @@ end
 -- Adds the boy chosen in the first episode to the club. Seeing the episode again changes nothing.
 function Episode:Choose(name)
     local now, boy = Club.now, Club.Player(Club.StoryPlayer)
-    if self:IsOld() or boy and boy.name == name then return end
+    if self:WasSeenBefore() or boy and boy.name == name then return end
     now.story.chosen.name = name
     if not boy and #now.men >= Club.MaxPlayers then return end
-    local from = Episode.Person(name)
+    local from = Episode.FindCharacter(name)
     local player = {
         name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head,
         skill = 0, tech = {}, a = { unpack(from.a) }, top = from.top, cards = 0, out = 0, played = 0, goals = 0,
@@ -194,7 +194,7 @@ function Episode:CheckClose()
     -- The first episode ends with its match. If it is abandoned before that, the episode starts again.
     if self.talk then
         now.story.next = math.max(now.story.next, number + 1)
-        Episode.Return()
+        Episode.RestoreLineUp()
     end
     ClubStorage.Save()
     -- A player found by the scout is presented after the episode.
@@ -205,7 +205,7 @@ function Episode:CheckClose()
 end
 
 -- Returns the conversation after the match of an episode.
-function Episode.After(number, won)
+function Episode.GetConversationAfterMatch(number, won)
     return episodes[number].after[won and "won" or "lost"]
 end
 
@@ -220,12 +220,12 @@ function Episode:Hide()
 end
 
 -- Whether the episode has been seen before. The user may then leave at any time.
-function Episode:IsOld() return not self.talk and Club.now.story.next > self.number end
+function Episode:WasSeenBefore() return not self.talk and Club.now.story.next > self.number end
 
 -- Handles Esc: skips to the next choice, or to the end.
 function Episode:Back()
-    if self:IsOld() then
-        Episode.Return()
+    if self:WasSeenBefore() then
+        Episode.RestoreLineUp()
         Screen.Open("Story")
     elseif not self.stage:Return() then self.stage:SkipToNextNode() end
     return true
@@ -236,7 +236,7 @@ function Episode:SkipToNextNode() self.stage:Skip() end
 function Episode:Hints()
     local isChoosing = alive(self.stage) and self.stage.IsChoosing
     local hints, back = { { key = "Enter", pad = "A", text = isChoosing and "HintChoose" or "HintGoOn" } }
-    if self:IsOld() then back = "HintBack"
+    if self:WasSeenBefore() then back = "HintBack"
     elseif not isChoosing then back = "HintSkip"
     elseif self.stage.CanReturn then back = "HintAgain" end
     if back then table.insert(hints, { key = "Esc", pad = "B", text = back, call = function() self:Back() end }) end

@@ -5,7 +5,7 @@ local Home = { tab = "Home", view = "Home" }
 local function NextReward()
     local cup, coming = Club.now.cup, Season.Played() + 1
     if not cup.out and not Season.IsCupWon() and coming == 2 * cup.round then return Texts.Get("NearCup" .. cup.round) end
-    if Story.After[Club.now.story.next] == Story.Played() + 1 then return Texts.Get("NearEpisode") end
+    if Story.RequiredMatches[Club.now.story.next] == Story.MatchesPlayed() + 1 then return Texts.Get("NearEpisode") end
     return Texts.Get("WinPoints")
 end
 
@@ -58,7 +58,7 @@ end
 
 -- Returns three players to show: in front the best one of the last match, or the top scorer if there was none yet; then the
 -- captain, and the newest.
-function Home:Men()
+function Home:ChoosePlayers()
     local now, eleven = Club.now, LineUp.Players()
     table.sort(eleven, function(a, b)
         if a.goals ~= b.goals then return a.goals > b.goals end
@@ -87,14 +87,14 @@ local function OfferOtherLevel(offer)
 end
 
 -- Offers to release players, so that academy players for whom there is no room can join. `offer`: the question that follows.
-function Home:OfferBoys(news, offer)
+function Home:OfferAcademyPlayers(news, offer)
     local others = { unpack(news.spare, 1, #news.ready) }
     Dialog.Confirm(Texts.Get("BoysReady"), Texts.Get("BoysReadyHow", Names(news.ready, Player.Potential),
         Names(others, Player.Potential)), function()
         Club.PromoteBoys(news.ready, others)
         ClubStorage.Save()
         news.boys = news.ready
-        self:Coming(Season.Fixture())
+        self:ShowNextMatch(Season.Fixture())
         OfferOtherLevel(offer)
     end, "BoysReadyYes", "BoysReadyNo", function() OfferOtherLevel(offer) end)
 end
@@ -106,23 +106,23 @@ function Home:Show(ui)
     self.fresh, self.ui = false, ui
     local now, fixture = Club.now, Season.Fixture()
     ui:Find(Image, "answer/bar").Color = Club.Colour()
-    if fixture then self:Coming(fixture) else self:Ended() end
+    if fixture then self:ShowNextMatch(fixture) else self:ShowSeasonEnd() end
     ui:Find(Widget, "answer/play").Title = Texts.Get(fixture and "Play" or "NextSeason")
     ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
     -- The button sounds like the referee calling the teams out.
     LuaHelper.GetSoundManager():SetClickSound(ui:Find(Widget, "answer/play"), fixture and "begin" or "click")
     ui:Find(Widget, "answer/lineup").Title = Texts.Get("LineUp")
     ui:Find(Widget, "answer/lineup").Clicked = function()
-        if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
+        if not Guide.TakesEnter() then Screen.Open("Squad", "LineUp") end
     end
     local cup = ui:Find(Widget, "answer/cup")
     cup.Visible, cup.Title = Season.IsCupOpen(), Texts.Get("CupWaitsPlay")
     cup.Clicked = function()
-        if not Guide.GoesOn() then Screen.Open("Cup", "Cup") end
+        if not Guide.TakesEnter() then Screen.Open("Cup", "Cup") end
     end
     ui:Find(Widget, "answer/play").Focused = true
-    self:Figures()
-    self:Line(Season.Ending())
+    self:ShowFigures()
+    self:ShowPlayers(Season.Ending())
     -- News is only shown after the introduction to the menus.
     if now.seen.Welcome and Connection.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
         LuaHelper.GetPanelManager():OpenUnreadNews(function()
@@ -135,28 +135,28 @@ function Home:Show(ui)
     self.offer = nil
 end
 
-function Home:Answer(what, name, how, crest)
+function Home:ShowHeadline(what, name, how, crest)
     self.ui:Find(Text, "answer/what").Value, self.ui:Find(Text, "answer/name").Value = what, name
     self.ui:Find(Text, "answer/how").Value, self.ui:Find(Image, "answer/crest").Source = how, Club.Crest(crest)
 end
 
-function Home:Coming(fixture)
+function Home:ShowNextMatch(fixture)
     local what = Texts.List(Texts.Get("League" .. Club.now.season.league), Texts.Get("MatchOf", fixture.round, Season.Matches),
         Texts.Get(fixture.home and "AtHome" or "Away"))
     local boys = Season.Played() == 0 and self.news and #self.news.boys > 0 and self.news.boys
     local how = boys and Texts.Get("HowFirst", Squads[fixture.other].form) .. "\n" .. Texts.Get("BoysUp", Names(boys))
         or Sentences(fixture)
-    self:Answer(what, Club.DisplayName(fixture.other), how, fixture.other)
-    self:Scout(Tactics.ScoutReport(fixture.other))
+    self:ShowHeadline(what, Club.DisplayName(fixture.other), how, fixture.other)
+    self:ShowScoutReport(Tactics.ScoutReport(fixture.other))
 end
 
 -- Shows the scout's report about the opponents. Nil hides it.
-function Home:Scout(style, form)
+function Home:ShowScoutReport(style, form)
     self.ui:Find(Widget, "scout").Visible = style ~= nil
     if style then self.ui:Find(Text, "scout/says").Value = style .. "\n" .. form end
 end
 
-function Home:Ended()
+function Home:ShowSeasonEnd()
     local season, place, name = Club.now.season, Season.Place(), endings[Season.Ending()]
     local how = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
     local feats = Club.SeasonHonours()
@@ -164,12 +164,12 @@ function Home:Ended()
     if #feats > 1 then name = "Honour" .. feats[1] end
     local text = #feats > 1 and Texts.Get("HonourHow" .. feats[1]) or Texts.Get("End" .. season.league .. how)
     if #feats > 2 then text = Texts.Join(text, Texts.Get("HonourHow" .. feats[2])) end
-    self:Answer(Texts.List(Texts.Get("League" .. season.league), Texts.Get("SeasonOver", season.no)),
+    self:ShowHeadline(Texts.List(Texts.Get("League" .. season.league), Texts.Get("SeasonOver", season.no)),
         name and Texts.Get(name) or Texts.Ordinal(place), text .. RetirementText(), Club.now.slot)
-    self:Scout()
+    self:ShowScoutReport()
 end
 
-function Home:Figures()
+function Home:ShowFigures()
     local now, place, row = Club.now, Season.Place()
     local function Set(name, value) self.ui:Find(Text, "figures/" .. name).Value = value end
     -- Before the first match, the order of the table is random.
@@ -190,10 +190,10 @@ function Home:Figures()
 end
 
 -- Shows three players. After a title or a promotion, the stands are filled; after a title, the captain holds the trophy.
-function Home:Line(ending)
+function Home:ShowPlayers(ending)
     local title, captain = ending == "Champion", Club.Player(Club.now.eleven.captain)
     local isCelebrating = title or ending == "Up"
-    local front, left, right = self:Men()
+    local front, left, right = self:ChoosePlayers()
     if title and front ~= captain then front, left = captain, front end
     MenuStage.ShowCrowd(isCelebrating)
     PlayerModels.Show(self.ui:Find(Image, "men/left"), left, isCelebrating and "right_fist" or "crossed")
@@ -206,7 +206,7 @@ function Home:Hide()
 end
 
 function Home:Play(sure)
-    if self.fresh or Guide.GoesOn() then return end
+    if self.fresh or Guide.TakesEnter() then return end
     -- The next season has a cup of its own, and the current one would be lost without a word.
     if Season.IsOver() and Season.IsCupOpen() and sure ~= true then
         return Dialog.Confirm(Texts.Get("CupWaits"), Texts.Get("CupWaitsHow"), function() self:Play(true) end,
@@ -218,10 +218,10 @@ function Home:Play(sure)
         local ready = #self.news.ready > 0
         self.offer = not ready and offer or nil
         ClubStorage.Save()
-        if self.news.season.league < self.news.season.from then Club.Report("OnRoleLevelUp") end
+        if self.news.season.league < self.news.season.from then Club.ReportEvent("OnRoleLevelUp") end
         MenuBar.Refresh()
         self:Show(Screen.Panel())
-        if ready then self:OfferBoys(self.news, offer) end
+        if ready then self:OfferAcademyPlayers(self.news, offer) end
         -- A double click begins the season, but must not start its first match, too.
         self.fresh = true
         Screen.Panel():After(0.3, function() self.fresh = false end)

@@ -19,21 +19,21 @@ function League:Show(ui, order)
     local place = Season.Played() > 0 and Texts.Ordinal(Season.Place())
     ui:Find(Text, "answer/place").Value = place or Texts.Get("League" .. Club.now.season.league)
     ui:Find(Text, "answer/how").Value = GapText()
-    self:Rows()
+    self:ShowRows()
     IslandMap:Show(ui, order == "Play")
-    IslandMap.visited = function(id) self:Visit(id) end
+    IslandMap.visited = function(id) self:OpenTown(id) end
     ui:Find(Image, "map").Node.Touched = function(pointer)
-        if pointer.Step == "Up" and not self:Back() then IslandMap:Click(pointer) end
+        if pointer.Step == "Up" and not self:Back() then IslandMap:HandleClick(pointer) end
     end
     if order == "Play" then self:Play() end
 end
 
 function League:Prepare() return IslandMap:Prepare() end
 
-function League:Rows()
+function League:ShowRows()
     local ui, clubs = self.ui, Season.Table()
     ui:Find(Widget, "table").Visible, ui:Find(Widget, "honours").Visible = not self.honours, self.honours
-    if self.honours then return self:Honours() end
+    if self.honours then return self:ShowHonours() end
     local list = ui:Find(ListView, "table/list")
     list.Render = function(i, row)
         local club = clubs[i + 1]
@@ -49,19 +49,19 @@ function League:Rows()
         mark.Visible, mark.Color = own, Club.Colour()
     end
     list.Changed = MenuBar.ShowHints
-    list.Chosen = function() self:Look(clubs[list.Selected + 1].id) end
+    list.Chosen = function() self:OpenLineUp(clubs[list.Selected + 1].id) end
     list.Count = #clubs
     list:RowAt(Season.Place() - 1).Focused = true
 end
 
 -- Opens the line-up of a club. On the way to a match, this only skips the way.
-function League:Look(id)
+function League:OpenLineUp(id)
     if self:Back() then return end
     if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("OtherLineUp", id) end
 end
 
 -- Lists all honours that can be won. Those that have been won are bright, with the season.
-function League:Honours()
+function League:ShowHonours()
     local list, seasons = self.ui:Find(ListView, "honours/list"), {}
     for _, honour in ipairs(Club.now.honours) do
         seasons[honour[1]] = seasons[honour[1]] or {}
@@ -94,16 +94,16 @@ function League:Hints()
     end
     table.insert(hints, { key = "H", pad = "X", text = self.honours and "HintTable" or "HintHonours", call = function()
         self.honours = not self.honours
-        self:Rows()
+        self:ShowRows()
         MenuBar.ShowHints()
     end })
     return hints
 end
 
 -- Opens the line-up of the clicked town's club, or the player whom the scout has found there.
-function League:Visit(id)
+function League:OpenTown(id)
     if Club.now.scout and Club.now.scout.from == id then return Screen.Open("Card") end
-    self:Look(id)
+    self:OpenLineUp(id)
 end
 
 -- Moves the marker to the next town, where the match begins. Any key skips the way.
@@ -116,7 +116,7 @@ function League:Play()
         CurrentMatch.Begin("league")
     end
     self.skip = Begin
-    IslandMap:Travel(Season.Fixture(), Begin)
+    IslandMap:MoveMarker(Season.Fixture(), Begin)
 end
 
 function League:Back()

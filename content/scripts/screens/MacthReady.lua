@@ -7,7 +7,7 @@ function MacthReady:Show(ui, sides, ready)
     local manager = LuaHelper.GetPlayerModelManager()
     Screen.Uncover("MatchLoading")
     self.ui, self.models, self.ready = ui, {}, ready
-    ui:After(seconds, function() self:Go() end)
+    ui:After(seconds, function() self:BeginMatch() end)
     for i, side in ipairs(sides) do
         local model = manager:GetPlayerModel(i)
         manager:ShowPlayerModel(model, side.captain, side.team)
@@ -23,17 +23,17 @@ end
 
 function MacthReady:Update()
     local pressed = MenuBar.IsPressed("key:Enter", "pad:A", "mouse:Left")
-    if pressed and not LuaHelper.GetPanelManager().IsCovered then self:Go() end
+    if pressed and not LuaHelper.GetPanelManager().IsCovered then self:BeginMatch() end
 end
 
-function MacthReady:Go()
+function MacthReady:BeginMatch()
     local ready = self.ready
     self.ready = nil
     if ready then ready() end
 end
 
 function MacthReady:Back()
-    self:Go()
+    self:BeginMatch()
     return true
 end
 

@@ -8,11 +8,11 @@ function MatchLoading:Show(ui)
     LuaHelper.GetPanelManager():CloseBlock("Begin")
     ui:Find(Text, "tip").Value = Texts.Get("LoadTips" .. math.random(1, tips))
     ui:Find(Slider, "bar").Value = 0
-    self:Sides(ui)
+    self:ShowTeams(ui)
 end
 
 -- Shows both teams as soon as they are known. On the way back to the menus there are none.
-function MatchLoading:Sides(ui)
+function MatchLoading:ShowTeams(ui)
     local sides = CurrentMatch.preview
     ui:Find(Widget, "sides").Visible = sides ~= nil
     if not sides then return end
@@ -28,11 +28,11 @@ end
 
 -- Moves the bar. While a match loads, the progress is only known at a few points, so the bar moves smoothly from one to the next.
 function MatchLoading:Update()
-    local bar = self.mark and MatchLoading.Bar()
+    local bar = self.mark and MatchLoading.GetBar()
     if bar then bar.Value = bar.Value + (self.mark - bar.Value) * 0.08 end
 end
 
-function MatchLoading.Bar()
+function MatchLoading.GetBar()
     return alive(MatchLoading.ui) and MatchLoading.ui:Find(Slider, "bar") or nil
 end
 

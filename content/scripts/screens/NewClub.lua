@@ -2,20 +2,21 @@
 -- once.
 local NewClub = { view = "Home" }
 
+-- Each step has a function of the same name, which shows its choices.
 local steps = { "Town", "Name", "Shirts", "Captain" }
 local shirts = { 1, 2, 3, 4, 5, 6 }
 
 function NewClub:Show(ui)
     self.ui, self.step = ui, 1
     self.wish = { slot = 12, seed = os.time() % 1000000 + 1 }
-    self:Take(12)
-    self:Ask()
+    self:UseTown(12)
+    self:ShowStep()
     -- Meanwhile loads the episode that follows. It is released together with the menus.
-    LuaHelper.GetResManager():LoadUGUIAssetBundleSync({ "Story" .. Episode.Story(1) }, nil, true, true)
+    LuaHelper.GetResManager():LoadUGUIAssetBundleSync({ "Story" .. Episode.GetStoryName(1) }, nil, true, true)
 end
 
 -- Shows the club as it would be with the choices so far.
-function NewClub:Try()
+function NewClub:ShowPreview()
     local wish = self.wish
     Club.Create(wish)
     MenuStage.SetClubColor(Club.Colour())
@@ -23,16 +24,16 @@ function NewClub:Try()
     PlayerModels.Show(self.ui:Find(Image, "man"), Club.Player(Club.now.eleven.captain), "crossed")
 end
 
-function NewClub:Take(slot)
+function NewClub:UseTown(slot)
     local squad, wish = Squads[slot], self.wish
     wish.slot, wish.crest, wish.name, wish.short = slot, squad.crest, squad.name, Towns[slot].short
     wish.shirts, wish.captain = { unpack(squad.shirts) }, squad.captain
     -- The closest of the colours that can be chosen.
     wish.shirts[1] = wish.shirts[1] % 10
-    self:Try()
+    self:ShowPreview()
 end
 
-function NewClub:Ask()
+function NewClub:ShowStep()
     local ui, step = self.ui, steps[self.step]
     ui:Find(Text, "step/count").Value = Texts.Get("StepOf", self.step, #steps)
     ui:Find(Text, "step/ask").Value = Texts.Get("Found" .. step)
@@ -47,7 +48,7 @@ function NewClub:Ask()
 end
 
 -- Shows a list of choices. The one that has the focus is tried out, Enter takes it.
-function NewClub:Offer(list, choices, show, try, first)
+function NewClub:ShowChoices(list, choices, show, try, first)
     list.Render = function(i, row)
         local icon = row:Find(Image, "icon")
         icon.Source, icon.Color, icon.Corner = "", "#fff", 0
@@ -71,13 +72,13 @@ end
 function NewClub:Town(list)
     local towns = {}
     for slot = Season.Clubs / 2 + 1, Season.Clubs do table.insert(towns, slot) end
-    self:Offer(list, towns, function(slot, row, icon)
+    self:ShowChoices(list, towns, function(slot, row, icon)
         row.Title = Squads[slot].name:match("^%S+")
         icon.Source = Club.CrestImage(Squads[slot].crest)
         row:Find(Text, "what").Value = Squads[slot].form
     end, function(slot)
         -- If the user returns to this step, his other choices are kept.
-        if slot ~= self.wish.slot then self:Take(slot) end
+        if slot ~= self.wish.slot then self:UseTown(slot) end
     end, self.wish.slot)
 end
 
@@ -100,7 +101,7 @@ function NewClub:Name()
 end
 
 function NewClub:Shirts(list)
-    self:Offer(list, shirts, function(shirt, row, icon)
+    self:ShowChoices(list, shirts, function(shirt, row, icon)
         row.Title = Texts.Get("Shirt" .. shirt)
         icon.Color, icon.Corner = Club.ListColour(shirt), 17
     end, function(shirt)
@@ -110,7 +111,7 @@ function NewClub:Shirts(list)
             if other ~= shirt and #worn < 3 then table.insert(worn, other) end
         end
         self.wish.shirts = worn
-        self:Try()
+        self:ShowPreview()
     end, self.wish.shirts[1])
 end
 
@@ -128,7 +129,7 @@ function NewClub:Captain(list)
     end
     first = first or numbers[1]
     self.wish.captain = first
-    self:Offer(list, numbers, function(no, row, icon)
+    self:ShowChoices(list, numbers, function(no, row, icon)
         row.Title = about[no].name
         local player, manager = about[no], LuaHelper.GetPlayerModelManager()
         icon.Texture = manager:GetShirtPicture(self.wish.shirts[1], player.role == 1, tostring(no), player.name)
@@ -138,23 +139,23 @@ function NewClub:Captain(list)
         local player = about[no]
         local who = Texts.List(Texts.Role(player.role), Texts.Get("Age", player.age))
         self.ui:Find(Text, "step/why").Value = who .. "\n" .. Texts.Get(player.how)
-        self:Try()
+        self:ShowPreview()
     end, first)
     -- Shows the captain at once.
-    self:Try()
+    self:ShowPreview()
 end
 
 function NewClub:Next()
     if self.fresh then return end
     if self.step < #steps then
         self.step = self.step + 1
-        return self:Ask()
+        return self:ShowStep()
     end
-    self:Try()
+    self:ShowPreview()
     ClubStorage.Save()
     -- Starts with the easiest opponents. Users who keep winning are offered stronger ones.
     LuaHelper.GetMatchSetting():SetMatchDifficulty(0)
-    Game.Founded()
+    Game.HandleNewClub()
 end
 
 -- Returns another account on this computer that has a club. Users who have only tried out a new account can go back to it.
@@ -172,7 +173,7 @@ function NewClub:Back()
         return other ~= nil
     end
     self.step = self.step - 1
-    self:Ask()
+    self:ShowStep()
     return true
 end
 

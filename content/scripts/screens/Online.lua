@@ -11,7 +11,7 @@ function Online:Show(ui)
         timers:AddTimerEvent(self.timer)
     end
     self:TimerUpdate()
-    self:Ask()
+    self:RequestFriends()
 end
 
 -- Shows whose server the user is on, and the time there if it is another computer.
@@ -25,7 +25,7 @@ function Online:TimerUpdate()
 end
 
 -- Requests the list of friends. The server may become available while the screen is open.
-function Online:Ask()
+function Online:RequestFriends()
     self:Draw({ code = Connection.IsOnline() and Connection.Code() or nil })
     if Connection.IsOnline() then Network.Send(MessageId.Friends, {}) end
 end
@@ -66,25 +66,25 @@ function Online:Draw(answer)
     end
     list.Chosen = function()
         local friend = friends[list.Selected + 1]
-        if friend.asks then self:Meet(friend)
+        if friend.asks then self:AskAboutRequest(friend)
         elseif friend.here then Friends.Invite(friend) else Dialog.ShowTip("FriendAway", friend.name) end
     end
     list.Count = #friends
     MenuBar.ShowHints()
 end
 
-function Online:Add(on)
+function Online:ShowCodeField(on)
     self.adds = on
     self:Draw(self.answer)
     local text = self.ui:Find(Text, "add/code")
     if not on then return end
     text.Value, text.Focused = "", true
     text.Clicked = function()
-        if text.Value == "" then return self:Add(false) end
+        if text.Value == "" then return self:ShowCodeField(false) end
         local code = FriendCode.Read(text.Value)
         if not code then return Dialog.ShowTip("CodeSlip") end
         if code == Connection.Code() then return Dialog.ShowTip("FriendSelf") end
-        self:Add(false)
+        self:ShowCodeField(false)
         Network.Ask(MessageId.AddFriend, { code = code }, function(answer)
             Dialog.ShowTip(answer.refused and "FriendRefused" or answer.full and "FriendFull" or not answer.ok and "FriendUnknown"
                 or answer.asks and "FriendAsked" or "FriendAdded")
@@ -92,14 +92,14 @@ function Online:Add(on)
             if answer.ok then return self:Show(self.ui) end
             -- A wrong code stays, so that it can be corrected.
             local typed = text.Value
-            self:Add(true)
+            self:ShowCodeField(true)
             text.Value = typed
         end, true)
     end
 end
 
 -- Asks whether to accept a friend request. Only friends can send invitations.
-function Online:Meet(friend)
+function Online:AskAboutRequest(friend)
     Dialog.Ask(Texts.Get("FriendAsks", friend.name), Texts.Get("FriendMay"), function()
         Network.Ask(MessageId.AddFriend, { user = friend.user }, function(answer)
             Dialog.ShowTip(answer.ok and "FriendAdded" or "FriendUnknown")
@@ -107,7 +107,7 @@ function Online:Meet(friend)
     end, function() Network.Send(MessageId.RemoveFriend, { user = friend.user }) end)
 end
 
-function Online:Remove()
+function Online:RemoveFriend()
     local friend = self.friends[self.ui:Find(ListView, "list").Selected + 1]
     if not friend then return end
     Dialog.Confirm(Texts.Get("FriendGo", friend.name), Texts.Get("FriendGoSure"), function()
@@ -123,7 +123,7 @@ end
 
 function Online:Back()
     if not self.adds then return false end
-    self:Add(false)
+    self:ShowCodeField(false)
     return true
 end
 
@@ -131,11 +131,11 @@ function Online:Hints()
     if self.adds then return { { key = "Enter", pad = "A", text = "HintAddFriend" } } end
     -- Without a server, the user can only reconnect.
     if not self.answer.code then return { { key = "R", pad = "X", text = "ReConnect", call = Network.OnReconnectBlock } } end
-    local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add(true) end } }
+    local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:ShowCodeField(true) end } }
     if #self.friends > 0 then
         -- Friend requests have to be answered first.
         table.insert(hints, 1, { key = "Enter", pad = "A", text = self.friends[1].asks and "HintChoose" or "Play" })
-        table.insert(hints, { key = "X", pad = "Y", text = "HintRemoveFriend", call = function() self:Remove() end })
+        table.insert(hints, { key = "X", pad = "Y", text = "HintRemoveFriend", call = function() self:RemoveFriend() end })
     end
     return hints
 end

@@ -2,7 +2,7 @@
 local OtherLineUp = { view = "Pitch" }
 
 function OtherLineUp:Show(ui, id)
-    local squad, other, place, row = Squads[id], MatchTeams.Of(id), Season.Place(id)
+    local squad, other, place, row = Squads[id], MatchTeams.CreateOpponent(id), Season.Place(id)
     ui:Find(Image, "crest").Source = Club.Crest(id)
     ui:Find(Text, "name").Value = Club.DisplayName(id)
     ui:Find(Text, "form").Value = squad.form
@@ -21,7 +21,7 @@ function OtherLineUp:Show(ui, id)
     local best
     for i, player in ipairs(LineUp.Choose(players, slots)) do
         local shirt = self:Shirt(ui, i)
-        SquadLineUp.Dress(shirt, player, slots[i], squad.shirts[1])
+        SquadLineUp.ShowPlayer(shirt, player, slots[i], squad.shirts[1])
         if not best or Player.Strength(player) > Player.Strength(best) then best = player end
     end
     ui:Find(Text, "man").Value = best.name

@@ -19,17 +19,17 @@ function Result:Show(ui, report)
         local won = (i == 1 and lead or -lead) >= 0
         ui:Find(Text, "score/name" .. i).Color = won and "#fff" or "#aeb8c8"
         ui:Find(Text, "score/score" .. i).Color = won and "#fff" or "#aeb8c8"
-        self:Count(ui:Find(Text, "score/score" .. i), side.goals, 0)
+        self:CountUp(ui:Find(Text, "score/score" .. i), side.goals, 0)
     end
     ui:Find(Widget, "figures").Visible = report.figures ~= nil
     for i, figure in ipairs(report.figures and statistics or {}) do
-        self:Row(i, Texts.Get(figure), report.figures[i * 2 - 1], report.figures[i * 2])
+        self:ShowStatistic(i, Texts.Get(figure), report.figures[i * 2 - 1], report.figures[i * 2])
     end
     ui:Find(Text, "next/title").Value, ui:Find(Text, "next/what").Value = report.news.title, report.news.what
 
     local best = report.best
     ui:Find(Text, "best/name").Value = best and best.man.name or ""
-    ui:Find(Text, "best/what").Value = best and self:Praise(best) or ""
+    ui:Find(Text, "best/what").Value = best and self:GetPraise(best) or ""
     ui:Find(Image, "side/man").Visible = best ~= nil
     local pose = report.news.trophy and "trophy" or lead > 0 and "cheer" or "crossed"
     local up = report.news.trophy or report.news.up
@@ -51,14 +51,14 @@ function Result:Show(ui, report)
 end
 
 -- Returns a text with the best player's rating, and in what he surpassed everybody else.
-function Result:Praise(best)
+function Result:GetPraise(best)
     local words = { Texts.Get(best.ofAll and "ManOfTheMatch" or "OurBestMan", string.format("%.1f", best.rating)) }
     for _, deed in ipairs(best.praise) do table.insert(words, Texts.Get(deed)) end
     return Texts.List(unpack(words))
 end
 
 -- Counts a figure up from 0. `place`: its index; the figures start one after the other.
-function Result:Count(text, to, place)
+function Result:CountUp(text, to, place)
     local tween = TweenUtils.TweenFloat(0, to, 0.6, function(value)
         -- The user may have left the screen already.
         if alive(text) then text.Value = math.floor(value + 0.5) end
@@ -68,7 +68,7 @@ function Result:Count(text, to, place)
     text.Value = 0
 end
 
-function Result:Row(i, title, own, other)
+function Result:ShowStatistic(i, title, own, other)
     local row, a, b = self.ui:Find(Widget, "figures/row" .. i), Number(own), Number(other)
     row.Title = title
     row:Find(Text, "left").Value, row:Find(Text, "right").Value = own:gsub("%(", " ("), other:gsub("%(", " (")

@@ -136,8 +136,8 @@ local choices = {
             { text = "News", about = "NewsAbout", newest = Newest, act = function()
                 LuaHelper.GetPanelManager():OpenNoticeView()
             end },
-            { text = "LoginRules", about = "AboutAbout", act = function() Settings:Read(0, "LoginRules") end },
-            { text = "LoginPrivacy", about = "AboutAbout", act = function() Settings:Read(1, "LoginPrivacy") end },
+            { text = "LoginRules", about = "AboutAbout", act = function() Settings:ShowText(0, "LoginRules") end },
+            { text = "LoginPrivacy", about = "AboutAbout", act = function() Settings:ShowText(1, "LoginPrivacy") end },
             { text = "LookForUpdate", about = "LookForUpdateAbout", act = function()
                 if Game.AskAboutProgram(true) then return end
                 Dialog.ShowTip("UpdateLook", AppConst.GetVersion())
@@ -158,7 +158,7 @@ local choices = {
                 end },
         }
         if Club.now then
-            table.insert(rows, 5, { text = "ClubName", about = "ClubNameAbout", act = function() Settings:Name(true) end })
+            table.insert(rows, 5, { text = "ClubName", about = "ClubNameAbout", act = function() Settings:RenameClub(true) end })
         end
         return rows
     end,
@@ -188,8 +188,8 @@ function Settings:Show(ui)
 end
 
 function Settings:Back()
-    if self.asks then return self:Ask() end
-    if self.names then return self:Name(false) end
+    if self.asks then return self:AskForKey() end
+    if self.names then return self:RenameClub(false) end
     -- An open text closes first.
     local reading = self.ui:Find(Widget, "reading")
     if reading.Visible then
@@ -202,7 +202,7 @@ function Settings:Back()
 end
 
 -- Changes the name of the club. Enter or the button confirms it.
-function Settings:Name(on)
+function Settings:RenameClub(on)
     local name = self.ui:Find(Widget, "name")
     self.names, name.Visible, self.ui:Find(ListView, "list").Visible = on, on, not on
     self.ui:Find(Text, "about").Visible = not on
@@ -215,7 +215,7 @@ function Settings:Name(on)
     text.Value, text.Focused, text.Marked = Club.now.name, true, true
     local function Confirm()
         if not Club.Rename(text.Value) then return Dialog.ShowTip("FoundNameLong") end
-        self:Name(false)
+        self:RenameClub(false)
         Dialog.ShowTip("ClubNamed", Club.now.name)
     end
     self.ui:Find(Widget, "name/go").Clicked, text.Clicked = Confirm, Confirm
@@ -227,27 +227,27 @@ function Settings:Turn()
     local list = ui:Find(ListView, "list")
     ui:Find(ListView, "keys").Visible, list.Visible = page == "Keys", choices[page] ~= nil
     ui:Find(Widget, "reading").Visible = false
-    self:Ask()
+    self:AskForKey()
     ui:Find(Text, "about").Value = ""
     local showsStadium = page == "Match" or page == "Picture"
     MenuStage.ShowPlayers(showsStadium and Club.now and Club.now.shirts[1] or 0)
     MenuStage.ShowView(showsStadium and "Camera" .. math.max(1, math.min(4, GetSettings().CameraMoveType)) or "Stand")
-    if page == "Keys" then return self:Keys() end
+    if page == "Keys" then return self:ShowKeys() end
     if not choices[page] then return end
     self.rows = {}
     for _, choice in ipairs(choices[page]()) do
         if not (self.inMatch and choice.before) then table.insert(self.rows, choice) end
     end
-    list.Render = function(i, row) self:Row(i, row) end
-    list.Changed = function() self:Mark(list) end
+    list.Render = function(i, row) self:FillRow(i, row) end
+    list.Changed = function() self:MarkSelected(list) end
     list.Count = #self.rows
     list.Selected = 0
     list:RowAt(0).Focused = true
-    self:Mark(list)
+    self:MarkSelected(list)
 end
 
 -- Shows a text from the server beside the list.
-function Settings:Read(which, title)
+function Settings:ShowText(which, title)
     LuaHelper.ReadAgreement(which, function(text)
         if Screen.Now() ~= self or self.page ~= "About" then return end
         if text == "" then return Dialog.ShowTip("ConnectTips") end
@@ -258,12 +258,12 @@ function Settings:Read(which, title)
     end)
 end
 
-function Settings:Row(i, row)
+function Settings:FillRow(i, row)
     local choice = self.rows[i + 1]
     row.Title = Texts.Get(choice.text)
     row:Find(Text, "value").Visible = choice.values ~= nil or choice.volume or false
     row:Find(Slider, "bar").Visible = choice.volume or false
-    if choice.volume then return self:Volume(choice, row) end
+    if choice.volume then return self:FillVolumeRow(choice, row) end
     local function Value() return choice.say and choice.say(choice.get()) or Texts.Get(choice.values[choice.get()]) end
     if not choice.values then
         -- Left and right scroll the text.
@@ -281,7 +281,7 @@ function Settings:Row(i, row)
         if choice.text == "SetCamera" then MenuStage.ShowView("Camera" .. choice.get()) end
         -- Shows the change in the stadium behind the panel.
         if self.page == "Picture" then MenuStage.RenewPhotos() end
-        self:Mark(self.ui:Find(ListView, "list"))
+        self:MarkSelected(self.ui:Find(ListView, "list"))
     end
     row.Clicked = choice.act or function() row.Turned(1) end
     row:Find(Widget, "less").Clicked = function() row.Turned(-1) end
@@ -289,7 +289,7 @@ function Settings:Row(i, row)
 end
 
 -- Fills the row of a volume, which can be changed with left and right, or with the mouse on the bar.
-function Settings:Volume(choice, row)
+function Settings:FillVolumeRow(choice, row)
     local bar, value = row:Find(Slider, "bar"), row:Find(Text, "value")
     local function Show() bar.Value, value.Value = choice.get(), Texts.Get("Percent", choice.get() * 10) end
     local function Change(to)
@@ -310,7 +310,7 @@ function Settings:Hide()
 end
 
 -- Shows arrows beside the value that left and right would change.
-function Settings:Mark(list)
+function Settings:MarkSelected(list)
     for i = 0, list.Count - 1 do
         local row, on = list:RowAt(i), i == list.Selected and self.rows[i + 1].values ~= nil
         local value = row:Find(Text, "value")
@@ -323,7 +323,7 @@ function Settings:Mark(list)
     self.ui:Find(Text, "about").Value = Texts.Get(choice.about) .. (newest ~= "" and "\n" .. newest or "")
 end
 
-function Settings:Keys()
+function Settings:ShowKeys()
     local list = self.ui:Find(ListView, "keys")
     list.Render = function(i, row)
         local key = keyActions[i + 1]
@@ -340,12 +340,12 @@ function Settings:Keys()
         row.Clicked = function()
             if #key == 1 then
                 KeyChoice.ResetToDefaults()
-                self:Keys()
+                self:ShowKeys()
                 Dialog.ShowTip("KeysAreAsAtFirst")
             elseif key[2] ~= "Pause" then
                 -- The key that has opened the question is not the answer.
                 self.opened = Input.Newest
-                self:Ask(key, 2)
+                self:AskForKey(key, 2)
             end
         end
     end
@@ -353,7 +353,7 @@ function Settings:Keys()
 end
 
 -- Asks for a new key for this action. Without an action, closes the question.
-function Settings:Ask(key, at)
+function Settings:AskForKey(key, at)
     local ask, previous = self.ui:Find(Widget, "ask"), self.asks
     self.asks = key and { key = key, at = at }
     ask.Visible, self.ui:Find(ListView, "keys").Visible = key ~= nil, not key and self.page == "Keys"
@@ -365,15 +365,15 @@ function Settings:Ask(key, at)
 end
 
 -- Handles the key that answers the question. It does nothing else.
-function Settings:Hears()
+function Settings:TakesKeys()
     if not self.asks then return false end
     local newest, asks, opened = Input.Newest, self.asks, self.opened
     self.opened = nil
     if not newest or newest == opened then return true end
-    if newest == "key:Escape" or newest:sub(1, 6) == "mouse:" then self:Ask()
+    if newest == "key:Escape" or newest:sub(1, 6) == "mouse:" then self:AskForKey()
     elseif KeyChoice.Choose(asks.key[asks.at], newest) then
-        if asks.key[asks.at + 1] then self:Ask(asks.key, asks.at + 1) else self:Ask() end
-        self:Keys()
+        if asks.key[asks.at + 1] then self:AskForKey(asks.key, asks.at + 1) else self:AskForKey() end
+        self:ShowKeys()
     else Dialog.ShowTip("KeyTaken") end
     return true
 end

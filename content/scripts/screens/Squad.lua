@@ -7,15 +7,15 @@ function Squad:Show() self:Turn() end
 
 function Squad:Turn()
     local ui = Screen.Panel()
-    self:Leave()
+    self:ClearPages()
     for page, part in pairs(parts) do ui:Find(Widget, part).Visible = page == self.page end
     self.view = self.page == "LineUp" and "Pitch" or "Stand"
     MenuStage.ShowView(self.view)
-    local page = self:Page()
+    local page = self:GetPage()
     page:Show(ui:Find(Widget, parts[self.page]), true)
 end
 
-function Squad:Page()
+function Squad:GetPage()
     return self.page == "Men" and SquadMen or self.page == "LineUp" and SquadLineUp or SquadShirts
 end
 
@@ -29,7 +29,7 @@ function Squad:Prepare(ui)
 end
 
 -- Ends swaps that have been started, and releases the players of both images.
-function Squad:Leave()
+function Squad:ClearPages()
     SquadMen.picked = nil
     SquadLineUp:Hide()
     for _, picture in ipairs { "men/man", "shirts/man" } do PlayerModels.Clear(Screen.Panel():Find(Image, picture)) end
@@ -40,11 +40,11 @@ function Squad:Update()
 end
 
 function Squad:Hide()
-    self:Leave()
+    self:ClearPages()
     SquadMen.makesRoom = false
 end
 
-function Squad:Hints() return self:Page():Hints() end
-function Squad:Back() return self:Page().Back and self:Page():Back() end
+function Squad:Hints() return self:GetPage():Hints() end
+function Squad:Back() return self:GetPage().Back and self:GetPage():Back() end
 
 return Squad

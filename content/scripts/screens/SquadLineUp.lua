@@ -28,7 +28,7 @@ local function DrawShirt(shirt, colour, player, size, up)
 end
 
 -- Shows a player of any club in his position on the pitch.
-function SquadLineUp.Dress(shirt, player, slot, colour)
+function SquadLineUp.ShowPlayer(shirt, player, slot, colour)
     local at = PitchPosition(slot)
     DrawShirt(shirt, colour, player, ShirtScale(at))
     shirt.At, shirt:Find(Text, "name").Value = MenuStage.At(at), player.name
@@ -67,15 +67,15 @@ function SquadLineUp:Show(ui, fresh)
         local form = LineUp.FormationNames[forms.Selected + 1]
         local shape, worth = Shapes[form], Texts.Get("FormWorth", math.floor(LineUp.FormationValue(form)))
         local why = shape and Counters(shape, NextOpponent().form) and "Answered" .. shape.row or "FormWhy"
-        self:Say(Texts.Join(worth, Texts.Get(why)))
+        self:ShowNote(Texts.Join(worth, Texts.Get(why)))
     end
     forms.Chosen = function()
-        if Guide.GoesOn() then return end
+        if Guide.TakesEnter() then return end
         LineUp.ChangeFormation(LineUp.FormationNames[forms.Selected + 1])
-        self:Changed()
+        self:SaveChange()
     end
     forms.Count = #LineUp.FormationNames
-    self:Choice(ui:Find(Widget, "style"), function(way)
+    self:PrepareChoice(ui:Find(Widget, "style"), function(way)
         now.eleven.style = (now.eleven.style - 1 + way) % #Styles + 1
     end, function()
         local style, coming = Styles[now.eleven.style], NextOpponent()
@@ -86,13 +86,15 @@ function SquadLineUp:Show(ui, fresh)
         if Counters(style, coming.style) then return Texts.Get("Answered" .. style.row) end
         return Texts.Join(Texts.Get(style.how), Texts.Get(style.gives))
     end)
-    self:Choice(ui:Find(Widget, "move"), #Moments.KnownMoves() > 1 and function(way) self:Move(1, way) end, function()
+    local canChoose = #Moments.KnownMoves() > 1
+    self:PrepareChoice(ui:Find(Widget, "move"), canChoose and function(way) self:ChooseMove(1, way) end, function()
         local routine, move = Tactics.Practised(now.eleven.moves[1]), Moves[now.eleven.moves[1]]
         if Counters(move, NextOpponent().style) then return Texts.Get("Answered" .. move.row) end
         return Texts.Get(not routine.isActived and "MoveWhy" or routine.IsPerfectActived and "MovePerfect" or "MoveStrong",
             Texts.Get("Skill" .. move.skill))
     end)
-    self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Texts.Get("AlsoWhy") end)
+    self:PrepareChoice(ui:Find(Widget, "also"), function(way) self:ChooseMove(2, way) end,
+        function() return Texts.Get("AlsoWhy") end)
     self:Draw()
     if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
     local from, to = BestProspect()
@@ -105,23 +107,23 @@ end
 
 -- Prepares a row with a choice. Left and right change it, Enter takes the next one. `change`: false if there is only one.
 -- `about`: returns a sentence about the current one.
-function SquadLineUp:Choice(widget, change, about)
+function SquadLineUp:PrepareChoice(widget, change, about)
     widget.Turned = change and function(way)
         change(way)
-        self:Changed()
-        self:Say(about())
+        self:SaveChange()
+        self:ShowNote(about())
     end or nil
     widget.Clicked = function()
-        if not Guide.GoesOn() and change then widget.Turned(1) end
+        if not Guide.TakesEnter() and change then widget.Turned(1) end
     end
     widget:Find(Image, "less").Clicked = function() widget.Turned(-1) end
-    widget.Entered = function() self:Say(about()) end
+    widget.Entered = function() self:ShowNote(about()) end
 end
 
-function SquadLineUp:Say(text) self.ui:Find(Text, "why").Value = text end
+function SquadLineUp:ShowNote(text) self.ui:Find(Text, "why").Value = text end
 
 -- Chooses another first or second move. The coach of the first one is in charge; a second one is optional.
-function SquadLineUp:Move(place, way)
+function SquadLineUp:ChooseMove(place, way)
     local eleven, options = Club.now.eleven, place == 2 and { 0 } or {}
     for _, move in ipairs(Moments.KnownMoves()) do
         if place == 1 or move ~= eleven.moves[1] then table.insert(options, move) end
@@ -137,15 +139,15 @@ function SquadLineUp:Move(place, way)
     eleven.moves, eleven.coach = { first, second }, Moves[first].coach
 end
 
-function SquadLineUp:Changed()
+function SquadLineUp:SaveChange()
     ClubStorage.Save()
-    Guide.Did("change")
+    Guide.ReportAction("change")
     self:Show(self.ui)
     MenuBar.ShowHints()
 end
 
 -- The positions of all shirts on the screen: the eleven, then the bench.
-function SquadLineUp:Places()
+function SquadLineUp:GetPlaces()
     local places, slots = {}, LineUp.Slots()
     for i, player in ipairs(LineUp.Players()) do
         local position = PitchPosition(slots[i])
@@ -171,7 +173,7 @@ function SquadLineUp:Draw()
     holder.Node.Touched = function() end
     holder.Dropped = function(id) self:Drop(id) end
     local seen = {}
-    for i, place in ipairs(self:Places()) do
+    for i, place in ipairs(self:GetPlaces()) do
         local id = place.man.id
         seen[id] = true
         local known = self.shirts[id]
@@ -181,8 +183,8 @@ function SquadLineUp:Draw()
         end
         known.man, known.slot, known.home, known.size = place.man, place.slot, place.at, place.size
         known.shirt.Node.Index = i
-        self:Wear(known)
-        self:Glide(known, place.at, place.size)
+        self:PrepareShirt(known)
+        self:MoveShirt(known, place.at, place.size)
     end
     for id, known in pairs(self.shirts) do
         if not seen[id] then
@@ -190,26 +192,26 @@ function SquadLineUp:Draw()
             self.shirts[id] = nil
         end
     end
-    self:Ring()
-    self:Zone()
-    self:Moves()
+    self:ShowRing()
+    self:ShowMoveZone()
+    self:ShowMoves()
 end
 
-function SquadLineUp:Wear(known)
+function SquadLineUp:PrepareShirt(known)
     local shirt, player = known.shirt, known.man
     shirt.Pivot, shirt.Plated, shirt.Touchable = feet, false, self.picked ~= player.id
     local name = shirt:Find(Text, "name")
     -- The name of a dragged player is hidden, so that the name below him can be read.
     name.Value, name.Visible = player.name, self.dragged ~= player.id
     shirt:Find(Image, "cloth").Gray = player.out > 0
-    shirt.Entered = function() self:Point(known) end
+    shirt.Entered = function() self:DescribePlayer(known) end
     shirt.Clicked = function() self:Choose(player) end
-    shirt.Node.Touched = function(pointer) self:Press(known, pointer) end
-    self:Mark(known, shirt.Focused)
+    shirt.Node.Touched = function(pointer) self:HandlePointer(known, pointer) end
+    self:MarkName(known, shirt.Focused)
 end
 
 -- Moves a shirt smoothly to another position and size. A new shirt appears there at once.
-function SquadLineUp:Glide(known, at, size)
+function SquadLineUp:MoveShirt(known, at, size)
     local shirt, from, before, up = known.shirt, known.now, known.wide, 0
     if self.picked == known.man.id then size, up = size * pickedScale, pickedHeight end
     Tween.StopAll(shirt)
@@ -222,17 +224,17 @@ function SquadLineUp:Glide(known, at, size)
 end
 
 -- Marks the original position of the player who was picked up. Choosing it puts him back.
-function SquadLineUp:Ring()
+function SquadLineUp:ShowRing()
     local ring, known = self.ui:Find(Image, "ring"), self.shirts[self.picked or self.dragged or 0]
     ring.Visible = known ~= nil
     if not known then return end
     ring.At, ring.Plated = known.home, false
     ring.Clicked = function() self:Back() end
-    ring.Entered = function() self:Hover(known.home) end
+    ring.Entered = function() self:HoldAt(known.home) end
 end
 
 -- Shows where the chosen move begins, while a player is being moved.
-function SquadLineUp:Zone()
+function SquadLineUp:ShowMoveZone()
     local zone, on = self.ui:Find(Widget, "zone"), (self.picked or self.dragged) ~= nil
     local colour, corner = Club.Colour(), 0
     for i = 1, 4 do zone:Find(Image, "n" .. i).Visible = false end
@@ -250,7 +252,7 @@ function SquadLineUp:Zone()
     Tween.Run(zone, 0.2, function(part) zone.Alpha = from + (to - from) * part end)
 end
 
-function SquadLineUp:Moves()
+function SquadLineUp:ShowMoves()
     local ui, eleven = self.ui, Club.now.eleven
     local first, second = eleven.moves[1], eleven.moves[2]
     ui:Find(Widget, "style").Title = Texts.Get(Styles[eleven.style].name)
@@ -276,7 +278,7 @@ function SquadLineUp:Moves()
 end
 
 -- Shows the name of a player, on a plate if he has the focus. Players out of position have their name in another colour.
-function SquadLineUp:Mark(known, on)
+function SquadLineUp:MarkName(known, on)
     local plate, name = known.shirt:Find(Image, "plate"), known.shirt:Find(Text, "name")
     local isMisplaced = known.slot and Player.Fit(known.man, known.slot.role) < fullFit
     plate.Visible = on
@@ -284,29 +286,29 @@ function SquadLineUp:Mark(known, on)
     name.Color, name.Outline = on and "#0b111c" or isMisplaced and "#ffc14d" or "#fff", on and "#0b111c00" or "#0b111c"
 end
 
-function SquadLineUp:Point(known)
-    if self.pointed and self.pointed ~= known and alive(self.pointed.shirt) then self:Mark(self.pointed, false) end
+function SquadLineUp:DescribePlayer(known)
+    if self.pointed and self.pointed ~= known and alive(self.pointed.shirt) then self:MarkName(self.pointed, false) end
     self.pointed = known
-    self:Mark(known, true)
+    self:MarkName(known, true)
     local player = known.man
     local about = Texts.List(Texts.Role(player.role), Texts.Get("StrengthOf", Player.Strength(player)))
     local fits = known.slot and Player.Fit(player, known.slot.role) or 100
     local note = player.out > 0 and Texts.Get("BannedNext") or fits < fullFit and Texts.Get("OffPlace", fits)
-    self:Say(note and about .. "\n" .. note or about)
+    self:ShowNote(note and about .. "\n" .. note or about)
     if not self.picked then return end
     -- How well the player who was picked up would fit there.
     local picked = self.shirts[self.picked].man
     local role = known.slot and known.slot.role
-    if role then self:Say(Texts.Get("WouldBe", picked.name, Texts.Role(role), Player.Fit(picked, role))) end
-    self:Hover(known.home + pickedOffset)
+    if role then self:ShowNote(Texts.Get("WouldBe", picked.name, Texts.Role(role), Player.Fit(picked, role))) end
+    self:HoldAt(known.home + pickedOffset)
 end
 
 -- Moves the player who was picked up to this position.
-function SquadLineUp:Hover(at)
+function SquadLineUp:HoldAt(at)
     local known = self.shirts[self.picked or 0]
     if not known then return end
     known.shirt.Node.Index = 100
-    self:Glide(known, at, known.size)
+    self:MoveShirt(known, at, known.size)
 end
 
 function SquadLineUp:Choose(player)
@@ -327,12 +329,12 @@ function SquadLineUp:Swap(first, second)
     -- The focus stays on the player whom the user has moved.
     self.shirts[first].shirt.Focused = true
     MenuBar.ShowHints()
-    if done then Guide.Did("swap") end
+    if done then Guide.ReportAction("swap") end
 end
 
 -- With the mouse
 
-function SquadLineUp:Press(known, pointer)
+function SquadLineUp:HandlePointer(known, pointer)
     if pointer.Step == "Down" then self.from = pointer.Screen return end
     if pointer.Step ~= "Drag" or not self.from or self.dragged then return end
     local way = pointer.Screen - self.from
@@ -345,7 +347,7 @@ function SquadLineUp:Press(known, pointer)
 end
 
 -- The player whose position is nearest to a shirt that is being dragged.
-function SquadLineUp:Nearest(id)
+function SquadLineUp:FindNearest(id)
     local shirt, nearest, leastSquared = self.shirts[id].shirt, nil, dropDistance * dropDistance
     local middle = shirt.At + Vector2(0, 24)
     for other, known in pairs(self.shirts) do
@@ -357,7 +359,7 @@ function SquadLineUp:Nearest(id)
 end
 
 function SquadLineUp:Drop(id)
-    local known, other = self.shirts[id], self:Nearest(id)
+    local known, other = self.shirts[id], self:FindNearest(id)
     -- The shirt moves smoothly from where it was dropped.
     known.shirt.Pivot, known.now = feet, known.shirt.At + Vector2(0, 24)
     if other then
@@ -374,11 +376,11 @@ function SquadLineUp:Update()
     -- The name loses its plate when the focus has moved on.
     local pointed = self.pointed
     if pointed and not self.picked and alive(pointed.shirt) and not pointed.shirt.Focused then
-        self:Mark(pointed, false)
+        self:MarkName(pointed, false)
         self.pointed = nil
     end
     -- The guide's text is in the same place.
-    self.ui:Find(Text, "why").Visible = not Guide.Talks()
+    self.ui:Find(Text, "why").Visible = not Guide.IsTalking()
     -- Arrows mark the row that left and right would change.
     local isOnChoice = false
     for _, name in ipairs { "style", "move", "also" } do
@@ -402,7 +404,7 @@ function SquadLineUp:Update()
     end
     if self.dragged then
         if not LuaHelper.GetCardDragDropManagerInst().dragging then return self:Drop(self.dragged) end
-        local other = self:Nearest(self.dragged)
+        local other = self:FindNearest(self.dragged)
         if other and not other.shirt.Focused then other.shirt.Focused = true end
     elseif self.size ~= self.ui.Size then self:Draw() end
 end
@@ -428,7 +430,7 @@ function SquadLineUp:Hints()
     if self.picked then return hints end
     table.insert(hints, { key = "F", pad = "X", text = "HintStrongest", call = function()
         LineUp.PickStrongest()
-        self:Changed()
+        self:SaveChange()
     end })
     table.insert(hints, { key = "P", pad = "Y", text = "HintTryIt", call = function() CurrentMatch.Begin("practice") end })
     return hints

@@ -9,7 +9,7 @@ local transparent = "#0b111c00"
 -- Goalkeepers are further away. In their padding, they would otherwise cover the figures beside them.
 local keeperDistance = 1.2
 
-function SquadMen.Web(radar, player, colour)
+function SquadMen.DrawRadar(radar, player, colour)
     local shares, values = {}, ClubLineUp.Corners(player)
     for i, ability in ipairs(corners) do
         if player.role == 1 and ability == 2 then ability = 8 end
@@ -49,7 +49,7 @@ function SquadMen:Show(ui, fresh)
         local mark = row:Find(Image, "mark")
         mark.Visible, mark.Color = player == self.picked, Club.Colour()
     end
-    list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
+    list.Changed = function() self:ShowPlayer(self.men[list.Selected + 1]) end
     list.Chosen = function(row)
         if self.picked or MenuBar.IsChosen(row) then self:Choose(self.men[list.Selected + 1]) end
     end
@@ -62,17 +62,17 @@ function SquadMen:Show(ui, fresh)
         end
     end
     list:RowAt(list.Selected).Focused = true
-    self:ShowMan(self.men[list.Selected + 1])
+    self:ShowPlayer(self.men[list.Selected + 1])
 end
 
-function SquadMen:ShowMan(player)
+function SquadMen:ShowPlayer(player)
     local ui = self.ui
     self.man = player
     PlayerModels.Show(ui:Find(Image, "man"), player, "crossed", nil, player.role == 1 and keeperDistance or 1)
     ui:Find(Text, "who/name").Value = player.name
     ui:Find(Text, "who/about").Value = Texts.List(Texts.Role(player.role), Texts.Get("Age", player.age),
         player.from == Club.now.slot and Texts.Get("OurOwn") or Texts.Get("CameFrom", Club.DisplayName(player.from)))
-    SquadMen.Web(ui:Find(Widget, "who/radar"), player, Club.Colour())
+    SquadMen.DrawRadar(ui:Find(Widget, "who/radar"), player, Club.Colour())
     local skill, does = "", ""
     if player.out > 0 then skill, does = Texts.Get("IsBanned"), Texts.Get("BannedNext")
     elseif player.skill > 0 then skill, does = Texts.Get("Skill" .. player.skill), Texts.Get("SkillDoes" .. player.skill)
@@ -119,12 +119,12 @@ function SquadMen:Hints()
     if not self.picked then
         local function Train() Screen.Open("Academy", self.man.id) end
         table.insert(hints, { key = "T", pad = "X", text = "HintTrain", call = Train })
-        table.insert(hints, { key = "X", pad = "Y", text = "HintLetGo", call = function() self:LetGo(self.man) end })
+        table.insert(hints, { key = "X", pad = "Y", text = "HintLetGo", call = function() self:ReleasePlayer(self.man) end })
     end
     return hints
 end
 
-function SquadMen:LetGo(player)
+function SquadMen:ReleasePlayer(player)
     local can, why = Club.CanRelease(player)
     if not can then return Dialog.ShowTip(why) end
     Dialog.Confirm(Texts.Get("LetGoAsk", player.name), Texts.Get("LetGoSure"), function()

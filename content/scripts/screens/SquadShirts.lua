@@ -18,7 +18,7 @@ function SquadShirts:Show(ui)
         row:Find(Text, "worn").Value = place and Texts.Get("Worn" .. place) or ""
     end
     list.Chosen = function() self:Choose(shirts[list.Selected + 1]) end
-    list.Changed = function() self:Try(shirts[list.Selected + 1]) end
+    list.Changed = function() self:ShowPreview(shirts[list.Selected + 1]) end
     list.Count = #shirts
     list.Selected = worn[1] - 1
     list:RowAt(list.Selected).Focused = true
@@ -26,7 +26,7 @@ function SquadShirts:Show(ui)
 end
 
 -- Shows the captain in the shirt that has the focus.
-function SquadShirts:Try(shirt)
+function SquadShirts:ShowPreview(shirt)
     PlayerModels.SetShirt(self.ui:Find(Image, "man"), shirt)
 end
 

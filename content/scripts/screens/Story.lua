@@ -2,24 +2,24 @@
 local Story = { tab = "Story" }
 
 -- The number of league matches that have to be played before each episode.
-Story.After = { 0, 5, 14 }
+Story.RequiredMatches = { 0, 5, 14 }
 
-function Story.Played()
+function Story.MatchesPlayed()
     local season = Club.now.season
     return (season.no - 1) * Season.Matches + #season.results
 end
 
 -- Returns the episode that is ready to be shown, or 0.
-function Story.Waiting()
+function Story.GetWaitingEpisode()
     local episode = Club.now.story.next
-    return Story.After[episode] and Story.Played() >= Story.After[episode] and episode or 0
+    return Story.RequiredMatches[episode] and Story.MatchesPlayed() >= Story.RequiredMatches[episode] and episode or 0
 end
 
 -- The character who leads through each episode.
 local hosts = { "Halvard", "Orla", "Halvard" }
 
-function Story:Meet(episode)
-    local player = Episode.Person(hosts[episode])
+function Story:ShowHost(episode)
+    local player = Episode.FindCharacter(hosts[episode])
     PlayerModels.Show(self.ui:Find(Image, "man"), player, "crossed", player.shirt)
     self.ui:Find(Text, "answer/name").Value = Texts.Get("Episode" .. episode)
     self.ui:Find(Text, "answer/how").Value = Texts.Get("Episode" .. episode .. "About")
@@ -27,7 +27,7 @@ end
 
 -- Whether an episode can be seen, and a text that says when.
 local function Availability(episode)
-    local nextEpisode, matchesLeft = Club.now.story.next, Story.After[episode] - Story.Played()
+    local nextEpisode, matchesLeft = Club.now.story.next, Story.RequiredMatches[episode] - Story.MatchesPlayed()
     if episode < nextEpisode then return true, Texts.Get("StorySeen") end
     if matchesLeft > 0 then return false, Texts.Get(matchesLeft == 1 and "StoryNext" or "StoryAfter", matchesLeft) end
     return episode == nextEpisode, Texts.Get(episode == nextEpisode and "StoryNow" or "StoryLater")
@@ -44,7 +44,7 @@ function Story:Show(ui)
     end
     list.Chosen = function()
         -- During the guide, the first episode is started by the guide.
-        if list.Selected == 0 and Guide.Awaits("watch") then return Guide.Did("watch") end
+        if list.Selected == 0 and Guide.IsAwaiting("watch") then return Guide.ReportAction("watch") end
         local open, when = Availability(list.Selected + 1)
         if open then
             self.watched = list.Selected + 1
@@ -52,19 +52,19 @@ function Story:Show(ui)
         else LuaHelper.GetPanelManager().UIManager:ShowTips(when) end
     end
     list.Changed = function()
-        self:Meet(list.Selected + 1)
+        self:ShowHost(list.Selected + 1)
         MenuBar.ShowHints()
     end
-    list.Count = #Story.After
+    list.Count = #Story.RequiredMatches
     -- After an episode, it stays selected. In the guide, the user is asked to choose the first one.
-    local guided = Story.Waiting() == 0 and Club.now.seen.Evenings ~= true
-    local first = self.watched or guided and 1 or math.min(Club.now.story.next, #Story.After)
+    local guided = Story.GetWaitingEpisode() == 0 and Club.now.seen.Evenings ~= true
+    local first = self.watched or guided and 1 or math.min(Club.now.story.next, #Story.RequiredMatches)
     self.watched = nil
     list.Selected = first - 1
     list:RowAt(first - 1).Focused = true
-    self:Meet(first)
+    self:ShowHost(first)
     -- An episode that is ready starts by itself. Otherwise, the guide introduces the first one.
-    if Story.Waiting() == 0 then Guide.Begin("Evenings", {}) end
+    if Story.GetWaitingEpisode() == 0 then Guide.Begin("Evenings", {}) end
 end
 
 function Story:Hide() PlayerModels.Clear(self.ui:Find(Image, "man")) end

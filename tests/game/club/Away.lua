@@ -12,7 +12,7 @@ function Away.Returns()
     Club.now = nil
     FriendMatch.HandleResult(lost)
     Club.Create { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
-    FriendMatch.TellMissed()
+    FriendMatch.ReportMissedMatches()
     FriendMatch.HandleResult(given)
     -- The server sends a result again when it does not know that it arrived.
     FriendMatch.HandleResult(given)

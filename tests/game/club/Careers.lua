@@ -43,7 +43,7 @@ function Careers.Check()
     for _, task in ipairs { "captain", "penalty", "free", "left", "right" } do
         if not on[ids[now.eleven[task]]] then Fail("the %s is not on the pitch", task) end
     end
-    if not LineUpCheck.IsValid(MatchTeams.Own()) then Fail("other clients would reject the line-up") end
+    if not LineUpCheck.IsValid(MatchTeams.CreateOwn()) then Fail("other clients would reject the line-up") end
     local clubs = { [now.slot] = true }
     for _, id in ipairs(now.season.order) do
         if clubs[id] or id < 1 or id > Season.Clubs then Fail("club %d is in the league twice", id) end
@@ -119,7 +119,7 @@ local function Match(kind, random, userType, young)
     -- Follows the scout's advice in half of the matches.
     Manager.Prepare(other, random:Fraction() < 0.5)
     if young then Manager.Boys() end
-    Tactics.Compare(MatchTeams.Own(kind == "league"), MatchTeams.Of(other))
+    Tactics.Compare(MatchTeams.CreateOwn(kind == "league"), MatchTeams.CreateOpponent(other))
     local strength = Season.Strength(other)
     assert(MatchLevel.Get(settings.AILevel, 99) > MatchLevel.Get(settings.AILevel, 1), "A weaker club gets a higher level.")
     local level = MatchLevel.Get(settings.AILevel, strength)

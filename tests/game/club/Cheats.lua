@@ -31,7 +31,7 @@ function Cheats.Accepted()
     Episode.number = 1
     Episode:Choose("Mika")
     Episode:Captain()
-    local text, accepted = cjson.encode(MatchTeams.Own()), {}
+    local text, accepted = cjson.encode(MatchTeams.CreateOwn()), {}
     if not LineUpCheck.IsValid(cjson.decode(text)) then return "an honest line-up is rejected" end
     for name, change in pairs(changes) do
         local side = cjson.decode(text)
@@ -44,7 +44,7 @@ end
 -- Returns by how much a line-up of perfect players is stronger than an honest one in an online match.
 function Cheats.Ahead()
     FoundClub()
-    local text, difference = cjson.encode(MatchTeams.Own()), 0
+    local text, difference = cjson.encode(MatchTeams.CreateOwn()), 0
     local best = cjson.decode(text)
     for _, player in ipairs(best.men) do
         for i = 1, #player.a do player.a[i] = 95 end

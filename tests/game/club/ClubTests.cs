@@ -91,7 +91,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     {
         using ScriptEngine scripts = LoadRules();
         FoundClub(scripts);
-        ScriptTable side = (ScriptTable)scripts.CallFunction("MatchTeams.Own")![0]!, men = side.Get<ScriptTable>("men")!;
+        ScriptTable side = (ScriptTable)scripts.CallFunction("MatchTeams.CreateOwn")![0]!, men = side.Get<ScriptTable>("men")!;
         (side["left"], side["right"]) = (men.Get<ScriptTable>(3)!["id"], men.Get<ScriptTable>(2)!["id"]);
         TeamData team = ClubLineUp.Team(side, 0);
         Assert.Equal((team.playerData[2].DatabaseID, team.playerData[1].DatabaseID),
@@ -403,14 +403,14 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
                 models.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_blue", "shirt_blue.tga"));
 
             // New users do not read what has changed.
-            scripts.CallFunction("Game.TellNew");
+            scripts.CallFunction("Game.ShowUpdateNews");
             Assert.False(MessageBox.IsOpen);
             AppFacade.Instance.AddManager<VersionManager>("VersionManager");
             App.Tick();
-            scripts.CallFunction("Game.TellNew");
+            scripts.CallFunction("Game.ShowUpdateNews");
             Assert.Equal("Golden shirts.", PanelManager.Parent.Require<Text>("MessageBoxPanel/n2/n6").Value);
             Assert.True(MessageBox.TryClose());
-            scripts.CallFunction("Game.TellNew");
+            scripts.CallFunction("Game.ShowUpdateNews");
             Assert.False(MessageBox.IsOpen);
             models.Clear();
             Assert.Null(models.LoadGoFromHotFixAB("New"));
@@ -474,7 +474,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
     {
         LuaManager scripts = OpenMenus();
         foreach (var (goals, others, expected) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
-            Assert.Equal(expected, string.Join(':', scripts.CallFunction("MatchResult.Conceded", goals, others)!));
+            Assert.Equal(expected, string.Join(':', scripts.CallFunction("MatchResult.GetForfeitScore", goals, others)!));
     }
 
     [Fact]

@@ -134,7 +134,7 @@ function Scenarios.Keepers()
     FoundClub()
     local random, names = Random.New(3), {}
     local function Misplaced()
-        local side, count = MatchTeams.Own(true), 0
+        local side, count = MatchTeams.CreateOwn(true), 0
         for place = 2, 11 do count = count + (side.men[place].role == 1 and 1 or 0) end
         return count
     end
@@ -158,7 +158,7 @@ function Scenarios.Misplaced()
     FoundClub()
     local players = Club.now.eleven.men
     players[2], players[11] = players[11], players[2]
-    local side = MatchTeams.Own()
+    local side = MatchTeams.CreateOwn()
     local before = Player.Strength(side.men[2])
     ClubLineUp.Team(MatchTeams.AdaptToRoles(side), 0)
     return Player.Strength(side.men[2]) / before
