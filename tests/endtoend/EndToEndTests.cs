@@ -29,7 +29,7 @@ public sealed class EndToEndTests : IDisposable
         }
     }
 
-    /// <summary>The second start continues with the club as the first one left it.</summary>
+    /// <summary>Starts the game twice. The second start has to continue with the club as the first one left it.</summary>
     [Theory, InlineData("keys"), InlineData("mouse"), Trait("Speed", "slow")]
     public void ADrillAndAStoryMatchCountForTheClub(string device)
     {
@@ -40,7 +40,7 @@ public sealed class EndToEndTests : IDisposable
     [Fact, Trait("Speed", "slow")]
     public void AWholeSeasonLeadsToTheNextOne() => Play("keys", FindFreePort(), ["--season"]);
 
-    /// <summary>The second start continues where the user quit.</summary>
+    /// <summary>Starts the game twice. The second start has to continue where the user has quit.</summary>
     [Fact, Trait("Speed", "slow")]
     public void UsersWhoPressEverythingAndQuitHalfwayStillGetThrough()
     {

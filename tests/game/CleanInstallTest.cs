@@ -45,7 +45,8 @@ public abstract class CleanInstallTest : IDisposable
         AppConst.LoginServerPort = server!.Port;
     }
 
-    /// <summary>Blocks: scripts only run on this thread.</summary>
+    /// <summary>Stops the server, and waits for that without running the game: `await` could continue on another thread, but
+    /// scripts only run on this one.</summary>
     protected void StopServer()
     {
         server?.DisposeAsync().AsTask().Wait();

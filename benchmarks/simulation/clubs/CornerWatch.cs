@@ -6,7 +6,7 @@ namespace Benchmarks;
 /// corner.</summary>
 sealed class CornerWatch(MatchSimulation match, Tally tally) : MatchWatch
 {
-    /// <summary>Goals up to this many ms after a corner count as its result.</summary>
+    /// <summary>Longest time in ms between a corner and a goal that counts as its result.</summary>
     const ulong goalWithin = 15000;
 
     readonly int[] corners = new int[2], goals = new int[2];

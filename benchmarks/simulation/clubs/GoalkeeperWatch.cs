@@ -6,7 +6,7 @@ namespace Benchmarks;
 /// <summary>Records the goalkeepers' stamina at full time, and headed goals for which they did not dive.</summary>
 sealed class GoalkeeperWatch(MatchSimulation match, MatchReport report, Tally tally) : MatchWatch
 {
-    /// <summary>A dive counts for goals up to this many ms later.</summary>
+    /// <summary>Longest time in ms between a goalkeeper's dive and the goal that it was meant to prevent.</summary>
     const ulong diveWithin = 600;
 
     readonly int[] conceded = new int[2];

@@ -35,7 +35,7 @@ sealed class ShotWatch(MatchSimulation match, Tally tally) : MatchWatch
         }
     }
 
-    /// <summary>A shot counts as blocked if the first player to touch it within a second is an opponent other than the
+    /// <summary>Recognises blocked shots: the first player to touch the ball within a second is an opponent other than the
     /// goalkeeper.</summary>
     void WatchFlight()
     {

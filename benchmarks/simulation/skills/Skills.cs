@@ -71,8 +71,8 @@ static class Skills
     public static string[] Clubs(GameContent content) => [.. Directory.EnumerateFiles(Path.Combine(content.Folder, "squads"))
         .Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
 
-    /// <summary>Each pair of clubs plays twice, once with each of them as the user's team. Without a user, that team has skills
-    /// and the other none. `everybody`: if a single skill is measured, all players of that team have it.</summary>
+    /// <summary>Creates a match. Each pair of clubs plays twice, with each of them as the user's team. Without a user, that team
+    /// has skills and the other none. `everybody`: if a single skill is measured, all players of that team have it.</summary>
     public static MatchSimulation Begin(GameContent content, string[] clubs, int seed, int only, bool hasUser,
         bool everybody = false)
     {
@@ -91,7 +91,7 @@ static class Skills
         return new MatchSimulation(options, teams[0], teams[1]);
     }
 
-    /// <summary>Skills for which the ring at the player's feet lights up.</summary>
+    /// <summary>Returns the skills for which the ring at the player's feet lights up.</summary>
     public static IEnumerable<SkillButtonTrigger> UsableSkills(MatchSimulation match, MatchPlayer me) =>
         me.Skills.KeyTriggers.Cast<SkillButtonTrigger>().Prepend(me.Skills.GetSkillComboTrigger()!)
             .Where(skill => skill.IsButtonEnabled() && SkillKey.SuitsSituation(skill, match.GetLocalTeam()));

@@ -5,7 +5,7 @@ namespace Benchmarks;
 /// <summary>Continues a match for a while from its current state, and then restores that state.</summary>
 static class Trial
 {
-    /// <summary>How long a trial lasts, and after what time possession is checked, both in ms.</summary>
+    /// <summary>`Duration`: length of a trial in ms. `PossessionCheck`: time in ms after which possession is checked.</summary>
     public const ulong Duration = 10000, PossessionCheck = 4000;
 
     public static void Begin(MatchSimulation match)
@@ -26,7 +26,7 @@ static class Trial
         match.Pace.AdvanceTimeBudget();
     }
 
-    /// <summary>Returns false if play has stopped.</summary>
+    /// <summary>Plays one step. Returns false if play has stopped.</summary>
     public static bool Step(MatchSimulation match)
     {
         match.Pace.SkipToNextStep();

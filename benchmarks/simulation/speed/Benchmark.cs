@@ -34,7 +34,7 @@ static class Benchmark
 
     static long sink;
 
-    /// <summary>Sorts the values; 0 if there are none.</summary>
+    /// <summary>Sorts the values and returns their median, or 0 if there are none.</summary>
     public static double Median(double[] values)
     {
         Array.Sort(values);

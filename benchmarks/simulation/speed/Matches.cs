@@ -65,7 +65,7 @@ static class Matches
     static MatchSimulation NewMatch(GameContent content, uint seed) =>
         new(content.Options(seed), content.LineUp("redmoor"), content.LineUp("bluehaven"));
 
-    /// <summary>Returns the length of the match in seconds, and the bytes allocated per step after the first half
+    /// <summary>Plays a match. Returns its length in seconds, and the bytes allocated per step after the first half
     /// minute.</summary>
     static (double Seconds, double Bytes) Play(GameContent content, uint seed)
     {

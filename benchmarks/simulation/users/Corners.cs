@@ -37,7 +37,7 @@ static class Corners
         return match.GetStatistics().GetGoalCount(1 - match.GetUserSide()) > 0;
     }
 
-    /// <summary>Holds one key down all the time. In mode 0, the AI plays for the user.</summary>
+    /// <summary>Input that holds one key down all the time. In mode 0, the AI plays for the user.</summary>
     sealed class KeyHolder(int mode, ButtonFunction? key = null) : IMatchInput
     {
         public int Mode => mode;

@@ -9,7 +9,7 @@ namespace Benchmarks;
 static class DeadBalls
 {
     const int level = 95;
-    /// <summary>In the middle, 23 m from the goal.</summary>
+    /// <summary>Position of the ball for free kicks: in the middle, 23 m from the goal.</summary>
     static readonly int[] freeKickSpot = [30, 0];
 
     public static void Measure(int tries, int seed)

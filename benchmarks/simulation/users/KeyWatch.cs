@@ -13,9 +13,9 @@ sealed class Tap
     public ButtonFunction Button;
     public MatchPlayer Player = null!;
     public ulong Time;
-    /// <summary>Whether the ball was at his feet already, and not still on its way to him.</summary>
+    /// <summary>Whether the player had the ball at his feet already. Otherwise, it was still on its way to him.</summary>
     public bool AtFeet;
-    /// <summary>Shots of his team before the tap.</summary>
+    /// <summary>Number of shots of the team before the tap.</summary>
     public int Shots;
 
     /// <summary>Time until the ball was kicked, in ms; 0: never.</summary>

@@ -7,7 +7,7 @@ namespace Benchmarks;
 /// and for a user who lets the AI play his team at its usual strength.</summary>
 static class Levels
 {
-    /// <summary>`onlyHumanLike`: only the beginner and the good player of `HumanLikePlayer`.</summary>
+    /// <summary>Measures these levels. `onlyHumanLike`: only for the beginner and the good player of `HumanLikePlayer`.</summary>
     public static void Measure(int[] levels, int matches = 48, int firstSeed = 1, bool onlyHumanLike = false)
     {
         foreach (int level in levels)

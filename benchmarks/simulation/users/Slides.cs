@@ -47,7 +47,8 @@ static class Slides
             + $"foul {Share(attempt => attempt.Foul):f0} %, card {Share(attempt => attempt.Card):f0} %"));
     }
 
-    /// <summary>Distance from the user's player to the ball while an opponent has it at his feet; otherwise null.</summary>
+    /// <summary>Returns the distance from the user's player to the ball while an opponent has it at his feet; otherwise
+    /// null.</summary>
     static long? DistanceToTheirBall(MatchSimulation match)
     {
         MatchTeam team = match.GetLocalTeam();

@@ -22,7 +22,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         };
     }
 
-    /// <summary>The club's rules, without any panels.</summary>
+    /// <summary>Loads the scripts with the club's rules, without any panels.</summary>
     internal static ScriptEngine LoadRules() => LoadScripts(TestFolder);
 
     static string TestFolder => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "club");
@@ -282,7 +282,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.InRange((double)scripts.CallFunction("Scenarios.Friends")![0]!, -1, 1);
     }
 
-    /// <summary>Each town has three captains to choose from.</summary>
+    /// <summary>Tries each of the three captains that every town has to choose from.</summary>
     [Fact]
     public void TheChosenPlayerIsCaptain()
     {
@@ -357,7 +357,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         return scripts;
     }
 
-    /// <summary>Also works for screens that were opened with data.</summary>
+    /// <summary>Screens that were opened with data are reloaded, too.</summary>
     [Theory, InlineData("Home", "Home", "answer/name"), InlineData("Result Won", "Result", "score/name2")]
     public void AChangedScreenIsReloadedWhileItIsOpen(string opened, string screen, string text)
     {
@@ -468,7 +468,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         }
     }
 
-    /// <summary>Otherwise it would pay to leave before the opponents score their third goal.</summary>
+    /// <summary>Otherwise, users would gain from leaving before the opponents score their third goal.</summary>
     [Fact]
     public void GivingUpLosesByAtLeastThreeGoals()
     {
@@ -509,7 +509,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
-    /// <summary>The result of a match is saved before it is shown.</summary>
+    /// <summary>The result of a match is saved before it is shown, so an error while saving must not hide it.</summary>
     [Fact]
     public void AFullDiskDoesNotStopTheGame()
     {
@@ -573,7 +573,8 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         }
     }
 
-    /// <summary>The cameras of the menus would render during the match, and their lamps make the grass white.</summary>
+    /// <summary>Otherwise, the cameras of the menus would also render during the match, and their lights would make the grass
+    /// white.</summary>
     [Theory]
     [InlineData("Home")]
     [InlineData("Academy")]

@@ -12,7 +12,8 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : HeadlessGameTe
     static int ReadNumber(string name, int defaultValue) =>
         Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : defaultValue;
 
-    /// <summary>CAREERS=8 SEASONS=10 plays more of them. Half of the users are good players.</summary>
+    /// <summary>The environment variables CAREERS=8 and SEASONS=10 play more careers and seasons. Half of the users are good
+    /// players.</summary>
     [Fact, Trait("Speed", "slow")]
     public void SixPlayedSeasonsNeverCorruptAClub()
     {

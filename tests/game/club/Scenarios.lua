@@ -66,8 +66,8 @@ function Scenarios.Boys()
     return Club.Player(Club.StoryPlayer).name, #Club.now.men - before
 end
 
--- A cup match that ends level and goes to penalties. `lead`: the difference in the shoot-out. Returns the next round, and whether
--- we are out.
+-- Plays a cup match that ends level and goes to penalties. `lead`: the difference in the shoot-out. Returns the next round, and
+-- whether we are out.
 function Scenarios.Penalties(lead)
     FoundClub()
     MatchResult.Apply("cup", 1, 1, {}, false, lead)

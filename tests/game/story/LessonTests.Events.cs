@@ -5,7 +5,7 @@ namespace Game.Tests;
 // Everything that a lesson can ask for or show.
 public sealed partial class LessonTests
 {
-    /// <summary>Also swipes as the text says.</summary>
+    /// <summary>A user who follows the instructions, and also swipes when he is asked to.</summary>
     sealed class ObedientSwiper() : Obedient(1)
     {
         protected override void Act()
@@ -80,7 +80,7 @@ public sealed partial class LessonTests
         Assert.Equal((true, "pass"), (pupil.Lesson.Enable, pupil.Lesson.Scene));
     }
 
-    /// <summary>Regression: it used to take four seconds.</summary>
+    /// <summary>Regression: play only started after four seconds.</summary>
     [Fact]
     public void SkippingTheKickOffStartsPlayImmediately()
     {

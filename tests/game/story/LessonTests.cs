@@ -25,7 +25,7 @@ public sealed partial class LessonTests
         public bool IsSteering => Stick != default;
         public SwipeDirection Swipe { get; protected set; }
         public bool IsClicking { get; protected set; }
-        /// <summary>Closes dialogs.</summary>
+        /// <summary>Presses Enter as long as a dialog is open.</summary>
         public virtual bool IsConfirming => HasDialog;
         protected bool HasDialog;
         public int Choices, Finished, Missed, Introductions, Introduced = -1;
@@ -111,7 +111,7 @@ public sealed partial class LessonTests
         public Action? OnClickTrainingReward { get; set; }
     }
 
-    /// <summary>Reads for about half a second, then follows the instruction.</summary>
+    /// <summary>A user who reads for about half a second, then follows the instruction.</summary>
     class Obedient(int seed) : Pupil(seed)
     {
         readonly double holdTime = seed % 2 == 0 ? 0.1 : 0.6;
@@ -171,7 +171,7 @@ public sealed partial class LessonTests
         }
     }
 
-    /// <summary>Runs back to the own goal, and presses random buttons.</summary>
+    /// <summary>A user who runs back to his own goal and presses random buttons.</summary>
     sealed class Stubborn(int seed) : Pupil(seed)
     {
         protected override void Act()
@@ -181,7 +181,7 @@ public sealed partial class LessonTests
         }
     }
 
-    /// <summary>Concedes a goal in the first attempt, and scores without a shot in the next one.</summary>
+    /// <summary>A user who concedes a goal in the first attempt, and scores without a shot in the next one.</summary>
     sealed class SecondAttemptScorer() : Pupil(1)
     {
         int goals;
@@ -200,7 +200,7 @@ public sealed partial class LessonTests
         protected override void Act() { }
     }
 
-    /// <summary>Skips every scene.</summary>
+    /// <summary>A user who skips every scene.</summary>
     sealed class Skipper() : Pupil(1)
     {
         protected override void Act() => Lesson.SkipScene();
@@ -240,7 +240,7 @@ public sealed partial class LessonTests
 
     static readonly string[] lessons = ["First", "Drill13", "Drill14", "Drill15", "Drill16"];
 
-    /// <summary>After changes to the match, this names the scenes that no longer work. To repair one, move a player in its
+    /// <summary>Names the scenes that no longer work after a change to the match. To repair one, move a player in its
     /// `Place`.</summary>
     [Fact]
     public void FollowingTheInstructionsCompletesEveryScene()
@@ -453,13 +453,13 @@ public sealed partial class LessonTests
         Assert.Equal(5, Play("First", new Swiper(SwipeDirection.Down), 5, Files), 0);
     }
 
-    /// <summary>Runs over the touchline with the ball.</summary>
+    /// <summary>A user who runs over the touchline with the ball.</summary>
     sealed class Runaway() : Pupil(1)
     {
         protected override void Act() => Stick = -FixVector3.UnitY;
     }
 
-    /// <summary>Loses the ball, and has to repeat the scene.</summary>
+    /// <summary>A user who loses the ball, and has to repeat the scene.</summary>
     sealed class BallLoser() : Pupil(1)
     {
         FixVector3 before;
@@ -510,7 +510,8 @@ public sealed partial class LessonTests
         Assert.Equal("pass", pupil.Lesson.Scene);
     }
 
-    /// <summary>Before the players are moved to their positions, and after the whistle.</summary>
+    /// <summary>Leaves the lesson 11 s after its beginning, before the players are moved to their positions for the throw-in, or
+    /// after 15 s, when the referee has whistled for it.</summary>
     [Theory]
     [InlineData(11)]
     [InlineData(15)]
@@ -579,7 +580,7 @@ public sealed partial class LessonTests
         File.Delete(file);
     }
 
-    /// <summary>Sprints, and taps the button for a pass twice within 0.2 s, once per second.</summary>
+    /// <summary>A user who sprints, and taps the button for a pass twice within 0.2 s, once per second.</summary>
     sealed class Tapper() : Pupil(1)
     {
         protected override void Act()

@@ -244,7 +244,7 @@ public sealed class StoryTests : HeadlessGameTest
         Assert.Equal((0, 0), (skip, match.GetStatistics().GetGoalCount(0)));
     }
 
-    /// <summary>Starts with a last free kick, and ends after that attack, whatever its result.</summary>
+    /// <summary>The match starts with a last free kick, and ends after that attack, whatever its result.</summary>
     [Fact]
     public void AStoryMatchCanEndAfterOneAttack()
     {

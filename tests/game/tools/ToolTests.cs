@@ -174,7 +174,8 @@ public sealed class ToolTests : HeadlessGameTest
         Assert.Equal(1, marks.Node.All<Band>().Count(band => band.Node.ActiveInTree));
     }
 
-    /// <summary>Also checks for overflows: the product of the areas is already large for a strip of ten metres.</summary>
+    /// <summary>Tests points around strips of several lengths. The product of the areas is already large for a strip of ten
+    /// metres, and must not overflow.</summary>
     [Theory]
     [InlineData(20000, 0, 10000, 0, true, true)]
     [InlineData(20000, 0, 10000, 5000, true, false)]

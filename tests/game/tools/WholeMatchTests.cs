@@ -22,7 +22,7 @@ public sealed class WholeMatchTests
             .Select(line => JsonSerializer.Deserialize<MatchReport>(line, MatchReport.Json)!)];
     }
 
-    /// <summary>Limits that every match has to keep.</summary>
+    /// <summary>Checks the limits that every match has to keep.</summary>
     static void CheckLimits(MatchReport match)
     {
         string name = $"Match {match.Seed}";
