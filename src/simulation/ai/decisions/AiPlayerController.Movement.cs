@@ -95,4 +95,35 @@ public sealed partial class AiPlayerController
             - SFix.kDotTwo * Me.GetStat(PlayerProperty.PhyAggres) + weakness * weakness;
         return reachAdvantage > limit;
     }
+
+    /// <summary>See `OffBallTarget.Find`.</summary>
+    public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 desiredPosition, OffBallRunKind run) =>
+        new OffBallTarget(Me, evaluator).Find(desiredPosition, run);
+
+    /// <summary>Reduces the desired speed of a run to save energy. The reduction grows with the distance to the ball and with the
+    /// player's tiredness.</summary>
+    public long ChooseRunSpeed(long desiredSpeed)
+    {
+        const long topSpeed = GameDefines.kSprintVelocityL;
+        SFix stamina = Me.Stamina.GetFatigueFactorInv();
+        long near = (long)((SFix.kDotEight * stamina + SFix.kDotTwo) * 200000),
+            far = (long)((stamina + SFix.kOne) * SFix.kHalf * 650000);
+        long distance = FixVector3.Distance(Me.GetPosition(), opponentTeam.GetControlledPlayer().GetPosition());
+
+        // Defenders ease off while their team has the ball, forwards while it has not.
+        SFix attack = AttackWeight, control = SFix.Clamp(GetControlFactor() - SFix.kHalf, SFix.kZero, SFix.kOne);
+        SFix ease = attack + control * (SFix.kOne - 2 * attack) + SFix.kOne
+            - GameplayTuning.BiasedUnitFactor(Me.GetFatigueScaledAiLevel());
+        ease = SFixMath.InverseLerpLong(distance, near, far)
+            * (SFix.kHalf + SFix.kHalf * SFix.Clamp(ease, SFix.kZero, SFix.kOne));
+
+        long speed = desiredSpeed <= topSpeed ? desiredSpeed : (desiredSpeed - topSpeed) / 10 + topSpeed;
+        speed = (long)(SFix.FromInt(speed) * (SFix.kOne - ease));
+        if (desiredSpeed >= GameDefines.kDribbleVelocityL) speed = Math.Max(speed, GameDefines.kDribbleVelocityL);
+
+        SFix rested = SFix.kOne - SFixMath.InverseLerpLong(Me.GetRecentAverageStep(10), 0, 80000);
+        rested = SFix.Pow(rested, SFix.kDotEight - SFix.kDotTwo * Me.GetStat(PlayerProperty.MentalWorkrate)) * 12 / 10;
+        SFix limit = SFix.Clamp(rested, SFix.kZero, SFix.kOne) * ease + SFix.kOne - ease;
+        return Math.Min(speed, (long)(limit * topSpeed));
+    }
 }

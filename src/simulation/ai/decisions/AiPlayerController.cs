@@ -1,8 +1,5 @@
 namespace Simulation;
 
-/// <summary>Runs of attackers without the ball: behind the defence, or into the box to meet a cross.</summary>
-public enum OffBallRunKind { None, ForwardRun, CrossRun }
-
 /// <summary>Plays a footballer for the AI, and for users who let the AI play for them. In that case it carries out their button
 /// presses when it can. The order of the calculations, and with it of the random draws, is part of the result. Lengths: 10000 = 1
 /// m, speeds likewise. Times: ms.</summary>
