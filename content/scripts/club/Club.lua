@@ -73,7 +73,7 @@ function Club.Create(wish)
         }
     end
     LineUp.PickStrongest()
-    -- All change by the same amount, so that the best player remains the best.
+    -- Changes all players by the same amount, so that the best one remains the best.
     local change = startStrength - LineUp.Strength()
     for _, player in ipairs(now.men) do
         Player.SetStrength(player, math.floor(Player.Strength(player) + change + 0.5))

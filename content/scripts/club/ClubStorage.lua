@@ -5,7 +5,7 @@ local clubFile = "club"
 -- The content of the file when this window last read or saved it.
 local lastContent = ""
 
--- The club saved on this computer, or nil. Then it also returns whether there is a damaged one.
+-- Returns the club saved on this computer, or nil, and whether there is a damaged one.
 local function ReadFile()
     local lines, text
     local isReadable, club = pcall(function()
@@ -16,7 +16,7 @@ local function ReadFile()
     local isValid = isReadable and ClubStorage.IsValid(club)
     if not isValid or not Club.now or club.rev > Club.now.rev then lastContent = text or "" end
     if isValid then return club end
-    -- Kept because a new club would overwrite it.
+    -- Keeps the damaged file, which a new club would overwrite.
     if lines then pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-damaged", lines) end
     return nil, lines ~= nil
 end
@@ -39,7 +39,7 @@ local function BackUp(text) pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-bef
 function ClubStorage.Save()
     Club.now.rev = Club.now.rev + 1
     local isSaved, fault = pcall(function()
-        -- Another window of the game may have saved a newer state. Neither is lost.
+        -- Another window of the game may have saved a newer state. It is kept as a backup.
         local content = table.concat(TeamdataFileMgr.ReadFromFile(clubFile) or {})
         if content ~= "" and content ~= lastContent then TeamdataFileMgr.WriteOnFile(clubFile .. "-before", { content }) end
         local text = cjson.encode(Club.now)

@@ -6,10 +6,11 @@ Season.Matches = 7
 Season.Clubs = 16
 -- The average strength of a club in each league.
 local meanStrength = { 73, 67 }
--- For the strength of the other clubs: the most that they gain over time, the seasons per point, and how far a club varies from
+-- Strength of the other clubs: maximum gain over time, number of seasons for each point of it, and variation of a club from
 -- season to season.
 local maxGrowth, seasonsPerPoint, variation = 10, 2, 3
--- For simulated matches: chances per team, and the percentage of them that are goals: between equal teams, at least, and at most.
+-- For simulated matches: number of chances per team, and the percentage of them that are goals: between equal teams, minimum, and
+-- maximum.
 local chances, evenRate, minRate, maxRate = 6, 22, 8, 50
 -- Home advantage, in points of strength.
 local homeAdvantage = 2
@@ -154,8 +155,8 @@ function Season.PlacesAfter(scored, against)
     return own, theirs
 end
 
--- The outcome that depends on the last match: "Champion", "Up" or "Down". Nil before that match, or if winning and losing lead to
--- the same.
+-- The outcome that depends on the last match: "Champion", "Up" or "Down". Nil if other matches come first, or if the result makes
+-- no difference.
 function Season.AtStake()
     if Season.Played() ~= Season.Matches - 1 then return nil end
     local league, won, lost = Club.now.season.league, Season.PlacesAfter(1, 0), Season.PlacesAfter(0, 1)

@@ -192,7 +192,8 @@ function Guide.IsAwaiting(what) return name ~= nil and awaited == what end
 -- Whether a text of the guide is shown.
 function Guide.IsTalking() return alive(panel) end
 
--- Whether Enter only continues the guide and must not open anything. Steps that ask for that, and clicks, work as usual.
+-- Whether Enter only continues the guide and must not open anything. A click always opens what it hits, and so does Enter if the
+-- step asks for it.
 function Guide.TakesEnter()
     local opens = currentStep and currentStep.GuideType == Button and not currentStep.NoClick
     return (name ~= nil and not awaited and not opens or isEndKeyHeld) and MenuBar.IsKeyHeld()

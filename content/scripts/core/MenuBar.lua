@@ -83,9 +83,9 @@ local function ClickFocused()
     if Focus.Now then Focus.Now:Click() end
 end
 
--- Shows the current keys with what they do; a click on one does the same. Users with a mouse see buttons of the same width
--- instead, so that nothing moves under the pointer. The action for a row that was just clicked is highlighted. Fingers need
--- larger buttons than a pointer.
+-- Shows the current keys and what they do. Clicking on a key has the same effect as pressing it. Users with a mouse see buttons
+-- of equal width instead, so that nothing moves under the pointer. The action for a row that was just clicked is highlighted.
+-- Fingers need larger buttons than a pointer.
 function MenuBar.ShowHints()
     local script, list, mouse = Screen.Now(), Find(ListView, "hints"), Device() == "mouse"
     local height = mouse and AppConst.IsScreenTouchBottom and 44 or 28

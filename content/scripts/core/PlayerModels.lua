@@ -22,7 +22,7 @@ function PlayerModels.Show(image, player, pose, shirt, distanceFactor, club)
     end
     manager:ShowPlayerModel(model, ClubLineUp.Player(player), shirt or now.shirts[1], now.crest, now.eleven.captain == player.id)
     model.renderCamera.Fov = fieldOfView
-    -- All heads are at the same height, however tall the players are.
+    -- Places all heads at the same height, however tall the players are.
     distanceFactor = distanceFactor or 1
     local top = modelHeight * model.humanoidInfo.Node.Scale.Y
     model.rollGO.Position = Vector3(0, headHeight * distanceFactor - top, distance * distanceFactor)

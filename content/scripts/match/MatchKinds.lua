@@ -5,10 +5,10 @@
 --   isAway        true: the other club's supporters fill the stands
 --   setup         the situation at the start, for `InitMatchBG`, and `rules` added to those of the row
 --   level         how well the opponents play, if it is not the user's setting
---   isLesson      true: the same for everybody, in one formation and without the effects of tactics
+--   isLesson      true: a lesson, the same for everybody: in one formation and without the effects of tactics
 --   startsAtOnce  true: begins in the middle of play, or with a friend who waits, so no captains are presented
 --   title         shown above the two clubs
---   screen        from which another match of the same kind can be started; `Home` by default
+--   screen        shown after the match, to start another one of the same kind; `Home` by default
 local MatchKinds = {}
 
 -- Opponents who are a little weaker than the user's team.

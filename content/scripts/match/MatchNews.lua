@@ -21,7 +21,7 @@ end
 -- Other news, beginning with what matters for the next match.
 local function Details(kind, news)
     if kind == "first" then return Texts.Get("WasFriendly") end
-    -- The button below leads to the new player.
+    -- New players come first, because the button below leads to them.
     if news.scouted then return Texts.Get(kind == "cup" and "TalentFound" or "ScoutFound") end
     local feats = Club.SeasonHonours()
     -- Other achievements of the champions.

@@ -379,7 +379,7 @@ function SquadLineUp:Update()
         self:MarkName(pointed, false)
         self.pointed = nil
     end
-    -- The guide's text is in the same place.
+    -- Hidden while the guide shows a text in the same place.
     self.ui:Find(Text, "why").Visible = not Guide.IsTalking()
     -- Arrows mark the row that left and right would change.
     local isOnChoice = false
@@ -396,7 +396,7 @@ function SquadLineUp:Update()
         inside = inside or forms:RowAt(i - 1).Focused
     end
     if not inside and forms.Selected ~= chosen then forms.Selected = chosen end
-    -- Enter has another meaning there.
+    -- Enter has another meaning on these rows.
     isOnChoice = isOnChoice or inside
     if self.beside ~= isOnChoice then
         self.beside = isOnChoice

@@ -27,7 +27,7 @@ public static class LuaHelper
     /// <summary>Returns a class by its name, or null if scripts cannot use it.</summary>
     public static Type? GetType(string name) => ScriptClasses.Find(name[(name.LastIndexOf('.') + 1)..]);
 
-    /// <summary>The parent of all panels.</summary>
+    /// <summary>Returns the parent of all panels.</summary>
     public static Node? GetGRootInst() => App.FindByTag("GuiCamera");
 
     /// <summary>Loads a layout, a texture or a sound.</summary>

@@ -283,7 +283,7 @@ sealed class ScriptConverter(ScriptEngine engine)
         return false;
     }
 
-    /// <summary>Name of a type in messages for script authors.</summary>
+    /// <summary>Returns the name of a type for messages to script authors.</summary>
     internal static string GetTypeName(Type type)
     {
         if (Nullable.GetUnderlyingType(type) is { } bare) return GetTypeName(bare);

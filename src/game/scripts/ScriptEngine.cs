@@ -133,7 +133,7 @@ public sealed class ScriptEngine : IDisposable
         }
     }
 
-    /// <summary>The error message of an exception in the game, with the source lines of the game.</summary>
+    /// <summary>Returns the error message of an exception in the game, with the source lines of the game.</summary>
     internal static string GetMessage(Exception fault)
     {
         while (fault is System.Reflection.TargetInvocationException { InnerException: { } inner }) fault = inner;
@@ -239,7 +239,7 @@ public sealed class ScriptEngine : IDisposable
 
     // Files
 
-    /// <summary>Lua function with the argument name. Returns a class, a library, or what the file of that name returns.</summary>
+    /// <summary>Function for Lua: returns the class, the library or the script with this name.</summary>
     int FindGlobal(nint state, int count)
     {
         string name = Type(state, 1) == Kind.String ? GetText(state, 1) : "";

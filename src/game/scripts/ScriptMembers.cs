@@ -12,7 +12,8 @@ sealed class ScriptMembers(ScriptEngine engine)
         | BindingFlags.FlattenHierarchy;
     const int isMethod = 1, isProperty = 2, isConstant = 3;
 
-    /// <summary>`Meta`: metatable of its objects. `Table`: what scripts get by its name.</summary>
+    /// <summary>A class of the game as scripts see it. `Meta`: metatable of its objects. `Table`: what scripts get by the name of
+    /// the class.</summary>
     internal sealed record Class(Type Type, int Meta, int Table);
 
     /// <summary>Lua table with the index of each class.</summary>
@@ -24,8 +25,8 @@ sealed class ScriptMembers(ScriptEngine engine)
     /// <summary>Lua function that creates both tables of a class.</summary>
     internal int ClassMaker { private get; set; }
 
-    /// <summary>The class itself or its nearest base class that scripts can use. Without one, scripts can only store an object
-    /// and pass it on.</summary>
+    /// <summary>Returns the class itself or its nearest base class that scripts can use. Without one, scripts can only store an
+    /// object and pass it on.</summary>
     internal Class GetClass(Type type)
     {
         if (classOf.TryGetValue(type, out Class? known)) return known;
@@ -56,15 +57,15 @@ sealed class ScriptMembers(ScriptEngine engine)
         else PushNil(state);
     }
 
-    /// <summary>The class that a script has passed by its name, or null.</summary>
+    /// <summary>Returns the class that a script has passed by its name, or null.</summary>
     internal Type? FindClass(nint state, int index)
     {
         int number = FindNumber(classTables, state, index);
         return number == 0 ? null : classes[number - 1].Type;
     }
 
-    /// <summary>Lua function with the arguments class, name and whether a static member is meant. Returns the kind of member and
-    /// one or two functions, or an error message.</summary>
+    /// <summary>Function for Lua with the arguments class, name, and whether a static member is meant. Returns the kind of member
+    /// and one or two functions, or an error message.</summary>
     internal int FindMember(nint state, int count)
     {
         Type type = classes[(int)ToNumber(state, 1)].Type;
@@ -117,7 +118,7 @@ sealed class ScriptMembers(ScriptEngine engine)
         }
     }
 
-    /// <summary>How to read and write a field or property. Null: not possible.</summary>
+    /// <summary>Reads and writes a field or property. `Get` or `Set` is null if that is not possible.</summary>
     sealed record Access(Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set);
 
     static Access? GetAccess(MemberInfo member, Type type)
@@ -175,7 +176,8 @@ sealed class ScriptMembers(ScriptEngine engine)
         return depth;
     }
 
-    /// <summary>Of the methods of `object`, scripts only get `ToString`: the others would give access to .NET.</summary>
+    /// <summary>Whether scripts can call a method. Of those of `object`, they only get `ToString`: the others would give access
+    /// to .NET.</summary>
     static bool IsAllowed(MethodInfo method) => (!method.IsSpecialName || method.Name.StartsWith("op_"))
         && (method.GetBaseDefinition().DeclaringType != typeof(object) || method.Name == "ToString");
 
@@ -192,7 +194,7 @@ sealed class ScriptMembers(ScriptEngine engine)
             ? self! : throw new ScriptException($"{memberName} was called on {engine.Converter.Describe(state, 1)}.");
     }
 
-    /// <summary>Lua function that calls a delegate of the game.</summary>
+    /// <summary>Function for Lua that calls a delegate of the game.</summary>
     internal int CallDelegate(nint state, int count)
     {
         if (engine.Objects.GetLive(state, 1) is not Delegate function)

@@ -34,7 +34,7 @@ sealed class ScriptMethod(ScriptEngine engine, string name, IEnumerable<MethodBa
         internal object? Run(object? self, object?[] values) =>
             constructorInvoker != null ? constructorInvoker.Invoke(values.AsSpan()) : invoker!.Invoke(self, values.AsSpan());
 
-        /// <summary>The generic method with this type argument, as in Find(Text, "title"). Null if the type is not
+        /// <summary>Returns the generic method with this type argument, as in Find(Text, "title"). Null if the type is not
         /// allowed.</summary>
         internal Overload? WithTypeArgument(Type type)
         {
@@ -60,7 +60,7 @@ sealed class ScriptMethod(ScriptEngine engine, string name, IEnumerable<MethodBa
     static Type GetValueType(ParameterInfo parameter) =>
         parameter.ParameterType.IsByRef ? parameter.ParameterType.GetElementType()! : parameter.ParameterType;
 
-    /// <summary>Lua function: calls the first overload that fits the arguments.</summary>
+    /// <summary>Function for Lua: calls the first overload that fits the arguments.</summary>
     internal int Call(nint state, int count)
     {
         (string why, int bestMatch) = ("", 0);

@@ -107,7 +107,8 @@ sealed class ScriptObjects(ScriptEngine engine)
         return true;
     }
 
-    /// <summary>The object or struct in a block. Null if it has been released, or if another library created the block.</summary>
+    /// <summary>Returns the object or struct in a block. Null if it has been released, or if another library created the
+    /// block.</summary>
     internal object? Get(nint state, int index) => GetRaw(state, index) is var value and not Destroyed ? value : null;
 
     object? GetRaw(nint state, int index)
@@ -135,7 +136,7 @@ sealed class ScriptObjects(ScriptEngine engine)
 
     static string GetName(object? value) => value is Destroyed gone ? gone.Name : value?.ToString() ?? "It";
 
-    /// <summary>Lua function: whether an object exists, or any other value is not nil.</summary>
+    /// <summary>Function for Lua: whether an object still exists. Other values exist unless they are nil.</summary>
     internal int IsAlive(nint state, int count)
     {
         Kind kind = count == 0 ? Kind.Nil : Type(state, 1);
@@ -145,7 +146,7 @@ sealed class ScriptObjects(ScriptEngine engine)
         return 1;
     }
 
-    /// <summary>Lua function with an object. Returns its text.</summary>
+    /// <summary>Function for Lua: returns the text of an object.</summary>
     internal int Describe(nint state, int count)
     {
         object? value = GetRaw(state, 1);

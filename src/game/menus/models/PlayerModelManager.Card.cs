@@ -16,7 +16,7 @@ public sealed partial class PlayerModelManager
     public PlayerModelInfo? openCardShowInfo { get; set; }
     public bool CanShowOpenCardAnim { get; set; }
 
-    /// <summary>`type`: 1 introduces the player beside the team's captain, 2 alone.</summary>
+    /// <summary>Creates the scene that introduces a new player. `type`: 1 beside the team's captain, 2 alone.</summary>
     public void LoadPlayerShow(int type)
     {
         showType = type;

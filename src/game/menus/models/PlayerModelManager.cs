@@ -115,13 +115,12 @@ public sealed partial class PlayerModelManager : Manager
         modelQueue.Enqueue(playerModel);
     }
 
-    /// <summary>Renders at most one model per tick. Those that only breathe are rendered twelve times per second, which is enough
-    /// for that.</summary>
+    /// <summary>Renders at most one model per tick. Twelve times per second are enough for models that only breathe.</summary>
     protected override void OnUpdate()
     {
         const double breathingInterval = 1 / 12.0, animatedInterval = 1 / 30.0, tolerance = 0.01;
         activeModels.RemoveAll(model => model.renderCamera.Alive() == null);
-        // A late tick skips its frame: models that were to be drawn in it are still due, and invisible until then.
+        // A late tick skips its frame. The models that should have been drawn in it are due again, and invisible until then.
         if (App.HasWindow && App.FrameCount == lastFrameCount)
             foreach (PlayerModelInfo model in activeModels)
                 if (model.renderCamera!.Enabled && model.lastRendered <= App.Now) model.lastRendered = double.MinValue;

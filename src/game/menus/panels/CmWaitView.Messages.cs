@@ -29,8 +29,8 @@ partial class CmWaitView
         _ => true,
     };
 
-    /// <summary>Asks a question now or, if another one is open, after that. Asking the same again replaces the waiting question.
-    /// Since many have the same title, their content is compared, too.</summary>
+    /// <summary>Asks a question now, or after the one that is open. Replaces a waiting question with the same title and
+    /// content.</summary>
     void QueueQuestion(string title, string content, Action question)
     {
         PendingWindowRequest request = new($"{title}\n{content}", question);

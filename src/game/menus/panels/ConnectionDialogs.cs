@@ -12,7 +12,7 @@ sealed class ConnectionDialogs(CmWaitView overlay)
 
     internal void OnLost()
     {
-        // Also while the match is still loading. It continues without the user until the connection is restored.
+        // An online match, even if it is still loading, continues without the user until the connection is restored.
         if (IsInMatch && GameSettings.Instance.IsOnline()) OnGivenUp();
         // A match against the computer continues while reconnecting in the background. The same applies if another window of the
         // game was the local server and has been closed: this one then takes over.

@@ -12,7 +12,8 @@ sealed class Blur
     /// <summary>To be assigned to `Camera.Effects`.</summary>
     public Material[] Effects { get; }
 
-    /// <summary>`sampleDistance`: distance between samples in pixels of the image.</summary>
+    /// <summary>Fits the blur to the size of an image. `sampleDistance`: distance between samples in pixels of the
+    /// image.</summary>
     public void SetSize(Texture target, float sampleDistance)
     {
         horizontal.Set("_BlurSize", new Vector2(sampleDistance / target.Width, 0));

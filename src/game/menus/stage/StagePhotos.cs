@@ -8,14 +8,14 @@ readonly record struct Scenery(Color Club, bool HasCrowd, int Shirt, int Setting
 /// would take most of a tick. Photos of views tagged "soft" are blurred; those tagged "still" do not drift.</summary>
 sealed class StagePhotos
 {
-    /// <summary>The photo drifts slowly from side to side, as if somebody looked around.</summary>
+    /// <summary>Speed and largest angle with which the photo drifts from side to side, as if somebody looked around.</summary>
     const float degreesPerSecond = 0.2f, maxDriftAngle = 3;
     /// <summary>Size of the photo relative to the window. The surplus lets it drift.</summary>
     const float margin = 1.14f;
     /// <summary>Blurred images need little resolution.</summary>
     internal const int SoftWidth = 192, SoftHeight = 108;
-    /// <summary>A large photo takes as long to render as many frames. A new view's photo is therefore rendered in this many
-    /// horizontal bands, one per frame; meanwhile the camera's own image is shown.</summary>
+    /// <summary>Number of horizontal bands in which the photo of a new view is rendered, one per frame. At once, it would take as
+    /// long as many frames. Until it is complete, the camera's own image is shown.</summary>
     const int bands = 8;
 
     readonly Camera camera, photographer;
@@ -97,7 +97,7 @@ sealed class StagePhotos
         photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * scale) * 360 / MathF.PI;
     }
 
-    /// <summary>`drift`: the angle in degrees by which the photo is turned to the side.</summary>
+    /// <summary>Positions the photo behind the panels. `drift`: the angle in degrees by which it is turned to the side.</summary>
     void Place(Texture photo, float scale, float drift)
     {
         Vector2 size = behind.Size * scale,

@@ -102,7 +102,8 @@ sealed class MatchRecorder : IMatchInput
         return true;
     }
 
-    /// <summary>Clicks are handled in the next tick, because other components are reading the match now.</summary>
+    /// <summary>Subscribes to clicks on the panel. They are handled in the next tick, because other components are reading the
+    /// match now.</summary>
     void ListenToPanel()
     {
         panel.OnChoice = choice => AddRecorderEvent(() => OnChoice(choice));

@@ -8,8 +8,8 @@ static class GameProcess
     /// <summary>Environment variables besides HOME that locate a user's folders.</summary>
     public static readonly string[] FolderVariables = ["XDG_CONFIG_HOME", "XDG_DATA_HOME"];
 
-    /// <summary>`arguments`: the arguments of `./play`. `home`: a folder for saved files, instead of the user's own folders.
-    /// Returns false if the game has failed.</summary>
+    /// <summary>Starts the game and waits until it has ended. `arguments`: those of `./play`. `home`: a folder for saved files,
+    /// instead of the user's own folders. Returns false if the game has failed.</summary>
     public static bool Play(string[] arguments, string? home = null)
     {
         ProcessStartInfo start = new("dotnet", [typeof(GameProcess).Assembly.Location, .. arguments]);

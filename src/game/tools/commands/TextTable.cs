@@ -6,7 +6,7 @@ sealed class TextTable
     public List<string>? names;
     public List<List<string>>? rows;
 
-    /// <summary>All columns are right-aligned.</summary>
+    /// <summary>Returns the table as text. All columns are aligned to the right.</summary>
     public override string ToString()
     {
         List<List<string>> lines = [names ?? [], .. rows ?? []];

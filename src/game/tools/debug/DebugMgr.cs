@@ -20,7 +20,7 @@ public sealed class DebugMgr : Component
 
     protected override void OnCreate() => Instance = this;
 
-    /// <summary>In the full game, the button of the package panel is visible from the login panel on.</summary>
+    /// <summary>Shows the button of the package panel from the login panel on, if the full game was started.</summary>
     protected override void OnStart()
     {
         if (AppConst.IsDeveloperMode) Run(ShowTreeButton());

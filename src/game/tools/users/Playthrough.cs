@@ -178,7 +178,7 @@ sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
         user.WaitUntil(() => !File.Exists(own), "Result of the friend");
     }
 
-    /// <summary>Hash of the club as saved on this computer.</summary>
+    /// <summary>Returns a hash of the club as saved on this computer.</summary>
     static string GetClubSummary() => "Club " + Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(
         File.ReadAllBytes(Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "teamdata", "club.txt"))));
 }
