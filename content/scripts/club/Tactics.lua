@@ -21,7 +21,8 @@ function Tactics.FormationOf(slots)
     end
 end
 
--- The choices of one team that counter the other team, as rows of `TeamStrategy`. Of its moves, only the coach's own counts.
+-- Returns the choices of one team that counter the other team, as rows of `TeamStrategy`. Of its moves, only the first one
+-- counts, whose coach is in charge.
 function Tactics.Counters(side, other)
     local rows, style, shape = {}, Styles[side.style], Shapes[Tactics.FormationOf(side.slots)]
     local move, against = Moves[side.moves and side.moves[1] or 0], Styles[other.style].name

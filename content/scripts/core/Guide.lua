@@ -131,7 +131,7 @@ function Guide.Step(step)
     -- The text may have to make room for what it is about.
     local usual, offset = Vector2(650, 80), step.Direction == 1 and lowerLeft or step.Skew
     local wider = offset.X < -300 and 0 or panel:Find(Widget).Size.X - 1280
-    -- A message at the top may tell him what his choice has led to.
+    -- Leaves room for a message at the top, which may say what the user's last choice has led to.
     local lower = offset.Y == 0 and LuaHelper.GetPanelManager().UIManager.IsTelling and 68 or 0
     panel:Find(Widget, "words").At = usual + offset + Vector2(wider, lower)
 end
@@ -173,7 +173,7 @@ function Guide.HandlePause(step)
     if not name then return end
     Manager():SetGuideIndex(tostring(step))
     if awaited and findDragEnd then ShowDrag() end
-    -- Any key continues.
+    -- Says that any key continues, unless the guide waits for an action.
     if alive(panel) then panel:Find(Widget, "words/says/more").Visible = not awaited end
 end
 function Guide.MarkLastStep() isLast = true end
@@ -234,7 +234,7 @@ function Guide.Update()
     if not isLast then return Manager():GuideContinue() end
     isEndKeyHeld = true
     Guide.End()
-    -- The first thing that the guide pointed at comes next.
+    -- Afterwards, the first thing that the guide pointed at has the focus.
     if buttons[1] then buttons[1].Focused = true end
 end
 

@@ -4,10 +4,10 @@ local PlayerModels = {}
 -- A view from the hips up: field of view in degrees, distance, and height of the top of the head above the image's centre.
 local fieldOfView, distance, headHeight = 24, 3.96, 0.5
 local modelHeight = 1.8
--- The same for the scene that presents new players and fills the window, and how far he moves aside for the buttons. From promise
--- `soloPromise` on, he is presented alone.
+-- For the scene that presents a new player and fills the window: height of the head as above, and how far he moves aside for the
+-- buttons. From promise `soloPromise` on, he is presented alone.
 local cardHeadHeight, cardOffset, soloPromise = 0.26, 0.16, 3
--- A face alone, for a thumbnail.
+-- Distance and height of the head for a thumbnail that only shows the face.
 local faceDistance, faceHeadHeight = 0.88, 0.235
 local models = {}
 

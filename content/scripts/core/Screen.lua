@@ -108,7 +108,7 @@ local function SwitchTo(name, ...)
     FindPanel("Menu", MenuBar, function(bar)
         MenuBar.panel = bar
         FindPanel(name, script, function(ui)
-            -- Not earlier, because nothing in it has been filled yet.
+            -- Shows the tabs only now, because they were still empty before.
             bar.Visible = true
             HideCurrent()
             ShowScreen(name, script, ui, unpack(arguments))

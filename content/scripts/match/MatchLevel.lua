@@ -45,7 +45,7 @@ end
 function MatchLevel.Accept(offer)
     local settings, seen = LuaHelper.GetMatchSetting(), Club.now.seen
     settings:SetMatchDifficulty(settings.MatchDifficulty + offer.step)
-    -- If it was too much, he may be offered the way back.
+    -- If the change was too much, the user may be offered the opposite one.
     seen[offer.name], seen[offer.other] = Story.MatchesPlayed(), nil
 end
 

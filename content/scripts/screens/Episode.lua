@@ -121,7 +121,7 @@ Event.On("StorySound", function(name) LuaHelper.GetSoundManager():PlaySoundEffec
 -- Called when one of the two boys was chosen on his card. The conversation continues with him.
 function Episode:UpdateStoryByID(entry, person)
     self:Choose(RPNPC[person].ShowName)
-    -- By then the camera has come down.
+    -- Continues when the camera has come down.
     self.stage:TimeTravel(arrivalTime, entry)
 end
 
@@ -159,7 +159,8 @@ function Episode:Update()
         self.stage:Next()
     end
     self.used = false
-    -- The last line may have started the match. During a choice, Esc has another meaning.
+    -- Updates the hints when a choice begins or ends, because Esc has another meaning during a choice. The last line may have
+    -- closed the stage.
     if alive(self.stage) and self.choosing ~= self.stage.IsChoosing then
         self.choosing = self.stage.IsChoosing
         MenuBar.ShowHints()

@@ -130,7 +130,7 @@ function Home:Show(ui)
         end)
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
-    -- The end of a season is for celebrating. The question is asked on the way into the next one.
+    -- Not at the end of a season, which is for celebrating. The question is asked at the beginning of the next one.
     if fixture then OfferOtherLevel(self.offer or MatchLevel.Offer()) end
     self.offer = nil
 end

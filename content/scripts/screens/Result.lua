@@ -36,7 +36,7 @@ function Result:Show(ui, report)
     -- The music becomes quieter for this sound. A draw has none.
     local sound = up and "title" or lead > 0 and "won" or lead < 0 and "lost"
     if sound then LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/" .. sound, true) end
-    -- The shirt that he has just worn, which was not the first one if the opponents had the same colour.
+    -- The shirt that the best player has just worn, which was not the first one if the opponents had the same colour.
     local worn = best and best.man.role == 1 and report.own.keeper or report.own.shirt
     if best then PlayerModels.Show(ui:Find(Image, "side/man"), best.man, pose, worn) end
 

@@ -267,7 +267,7 @@ function SquadLineUp:ShowMoves()
         local name = ui:Find(Text, "wants/role" .. i)
         name.Value, name.Color = Texts.Get("Short" .. Roles[role].name), filled and "#fff" or "#aeb8c8"
     end
-    -- Without this player, it would still be worth a hundred percent.
+    -- Only shows the bonus above the usual hundred percent.
     local bonus, skillBonus = routine:GetTotalAddPerkValue() - 100, routine:GetTotalSkillAddPerkValue()
     ui:Find(Text, "fits").Value = not routine.isActived and Texts.Get("FitIt", count)
         or Texts.Get(skillBonus > 0 and "FitSkilled" or "FitAll", bonus, skillBonus)

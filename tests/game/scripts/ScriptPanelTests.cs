@@ -92,7 +92,7 @@ public sealed class ScriptPanelTests : HeadlessGameTest
         Assert.Contains(warnings, text => text.Contains("Finish.lua:8") && text.Contains("no way out"));
         Util.CallMethod("Test", "Close", panels);
         Assert.False(panel.IsAlive);
-        // Its package is unloaded, too.
+        // The package of the closed panel is unloaded, too.
         Assert.Empty(atlases.Packages);
         object?[] log = Util.CallMethod("Test", "Log")!;
         Assert.Equal("start click end", log[0]);

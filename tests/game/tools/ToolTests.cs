@@ -308,7 +308,7 @@ public sealed class ToolTests : HeadlessGameTest
         string news = Signed(Write(first), Write(second), Write(third + sum));
         Assert.Equal([new("A", "", "do not pay", true)], NoticePanelView.ParseNotices(news, decoder));
         Assert.Empty(NoticePanelView.ParseNotices(news));
-        // Leaving out parts of their news is detected, too.
+        // The owner of a server cannot leave out parts of the developers' news, either.
         Assert.Empty(NoticePanelView.ParseNotices(Signed(Write(first), Write(third + sum)), decoder));
 
         static string Signed(params byte[][] blocks) =>

@@ -35,7 +35,7 @@ public sealed class MapView : Component
     public void Goto(string wayName, string finish_type, Action? callback = null)
     {
         if (wayView?.Find(wayName) is not { Children.Count: > 0 } route || player == null) return;
-        // A walk still in progress would advance the new one.
+        // Stop a walk that is still in progress. Otherwise, it would also advance the new one.
         Tween.StopAll(player);
         (wayPoint, finishType, onEnd, index) = ([.. route.Children], finish_type, callback, 0);
         route.Active = true;

@@ -31,7 +31,7 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
             tip.Active = true;
             if ((tipsRoot.Alive() ?? focus.Alive()) is { } root) tip.Move(root, true);
             (tip.Position, tip.Scale) = (clip.tipsPos, clip.tipsScale);
-            // Searched for only now, since it may not have existed before.
+            // Search for the text only now, since it may not have existed before.
             if (tip.All<Text>().FirstOrDefault(text => text.Node.Active) is { } text) text.Value = clip.tipsString;
             tip.Index = int.MaxValue;
         }

@@ -13,7 +13,7 @@ static class OnlineCommand
     public static int Run(string[] arguments)
     {
         if (Read(arguments) is not { } options) return 2;
-        // Before the matches begin, so that none of them waits for it.
+        // Load the clips before the matches begin, so that none of them waits for that.
         _ = GameContent.Instance.Animations;
         string file = Path.Combine(Path.GetTempPath(), $"online-{Environment.ProcessId}.db");
         using MatchJudge judge = new(SquadsByName);

@@ -68,7 +68,7 @@ static class RandomSkills
             if (kind == MatchEventKind.RageChange && action is SkillBehaviourKind.ChanegeRage
                 or SkillBehaviourKind.ChanegeRageAtk or SkillBehaviourKind.ChanegeRageDef) continue;
             string numbers = MakeArguments(random, actionArgumentCounts.GetValueOrDefault(action, random.Next(3, 6)), 5000);
-            // The second value is the target of some actions; this one would read it as another formula.
+            // The second value of an action is its target, but `TacticChangeRage` would read it as another formula.
             string whom = action == SkillBehaviourKind.TacticChangeRage ? "" :
                 $"{random.Next(1, 4)}|{random.Next(1, 18)}|{random.Next(30)}";
             text.Append(CultureInfo.InvariantCulture, $"<Action ID='{(int)action}' Name='' Comment='' Color='0,0,0' ")

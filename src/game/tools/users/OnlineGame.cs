@@ -94,7 +94,7 @@ sealed class OnlineGame : IDisposable
         player.Tick(inputs[side]);
         if (player.Match is not { } online) return;
         MatchSimulation match = online.Match;
-        // Once the match uses the input, it is about to appear on screen.
+        // The input lag ends when the match uses the input, which is then about to appear on screen.
         if (online.HasBegun && pendingDirections[side] != default
             && (match.GetTeamController(player.Side).GetJoystick() - pendingDirections[side]).Magnitude() < 100)
         {

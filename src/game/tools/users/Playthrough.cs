@@ -171,7 +171,7 @@ sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
             user.Choose("CmWait", "n7/btn_2", "Yes");
         }
         PlayMatch("Match against the friend");
-        // A new invitation could be sent from there.
+        // After the match, the user is back on the list of friends.
         user.WaitUntil(() => user.Find("Online", "list") != null, "Online");
         // Both use the server of the one who started first, who therefore waits for the other.
         File.Delete(other);
