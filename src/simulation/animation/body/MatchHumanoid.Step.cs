@@ -7,7 +7,7 @@ public sealed partial class MatchHumanoid
     {
         FadeImpulse(48);
         FadeExertion();
-        evaluator = match.Perception.GetEvaluatorAtTime(GetPerceptionDelay());
+        perceived = hasPerception ? null : match.Perception.GetEvaluatorAtTime(0);
         hasPerception = true;
         UpdateMotionFromClip();
         ProcessClip();
@@ -16,7 +16,7 @@ public sealed partial class MatchHumanoid
 
     /// <summary>Delay in milliseconds with which defending players see the ball and the other players.</summary>
     int GetPerceptionDelay() =>
-        !hasPerception || match.GetPossessionTeamIndex() == team.GetIndex() || footballer.IsGoalkeeper()
+        match.GetPossessionTeamIndex() == team.GetIndex() || footballer.IsGoalkeeper()
             ? 0
             : player.GetActiveController().GetReactionDelay();
 
@@ -56,6 +56,8 @@ public sealed partial class MatchHumanoid
     void SelectNextClip()
     {
         const int interruptionCooldownSteps = 12;
+        // Looks before he acts: his controller may change what he perceives.
+        _ = Perceived;
         FillCommands();
         if (StartFirstPossibleClip())
         {

@@ -10,8 +10,10 @@ public sealed partial class MatchHumanoid : HumanoidBase
     readonly ContactPlanner contacts;
     readonly BallStriker striker;
 
-    /// <summary>The match as the player sees it in this step: with some delay when he defends.</summary>
-    [Scratch] MatchThreadedEvaluator? evaluator;
+    /// <summary>The match as the player sees it in this step: with some delay when he defends. Looked up on first use, because
+    /// most steps do not need it.</summary>
+    MatchThreadedEvaluator Perceived => perceived ??= match.Perception.GetEvaluatorAtTime(GetPerceptionDelay());
+    [Scratch] MatchThreadedEvaluator? perceived;
 
     /// <summary>Whether the last clip for the ball is a dive that misses it.</summary>
     bool touchOnFixedPath;
@@ -69,9 +71,9 @@ public sealed partial class MatchHumanoid : HumanoidBase
 
     // The ball as the player sees it
 
-    internal FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
+    internal FixVector3 PredictBall(uint ms) => Perceived.GetPredictedPosition(ms, player);
     /// <summary>Follows the movement of the dribbler, for tackles.</summary>
-    internal FixVector3 PredictDribbledBall(uint ms) => DribbleEvaluator.PredictDribble(footballer, evaluator!, ms);
+    internal FixVector3 PredictDribbledBall(uint ms) => DribbleEvaluator.PredictDribble(footballer, Perceived, ms);
 
     protected override void ResetPerception() => hasPerception = false;
 }

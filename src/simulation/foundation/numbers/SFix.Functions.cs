@@ -1,3 +1,5 @@
+using System.Numerics;
+
 namespace Vela;
 
 public readonly partial struct SFix
@@ -72,19 +74,16 @@ public readonly partial struct SFix
         long raw = x.rawValue;
         if (raw <= 0)
             return kOne;
-        long result = 0;
-        for (; raw < kOneRaw; raw <<= 1)
-            result -= kOneRaw;
-        for (; raw >= 2 * kOneRaw; raw >>= 1)
-            result += kOneRaw;
+        int exponent = BitOperations.Log2((ulong)raw) - kFractionBits;
+        raw = exponent < 0 ? raw << -exponent : raw >> exponent;
+        long result = exponent * kOneRaw;
         for (long bit = kOneRaw / 2; bit > 0; bit >>= 1)
         {
             raw = (raw * raw) >> kFractionBits;
-            if (raw >= 2 * kOneRaw)
-            {
-                raw >>= 1;
-                result += bit;
-            }
+            // 1 if `raw` has reached 2.0, otherwise 0. No branch, because the processor could not predict it.
+            int digit = (int)(raw >> (kFractionBits + 1));
+            raw >>= digit;
+            result += digit * bit;
         }
         return new(result);
     }
