@@ -78,7 +78,7 @@ static class Matches
         return (match.GetMatchTimeMs() / 1000.0, allocated / ((match.GetMatchTimeMs() - 30000) / 10.0));
     }
 
-    /// <summary>Measures what a late network message costs: rolling back to its step and simulating up to the present
+    /// <summary>Measures the cost of a late network message: rolling back to its step and simulating up to the present
     /// again.</summary>
     static double RollBack(GameContent content, uint seed)
     {

@@ -4,10 +4,10 @@ namespace Simulation;
 /// 10000 = 1 m, velocities per second, times in ms.</summary>
 public sealed class ClipPlayback
 {
-    /// <summary>Shared with the library.</summary>
+    /// <summary>The clip being played. Bodies share the clips of the library, so never change it.</summary>
     public AnimClip anim = null!;
     public int animIndex;
-    /// <summary>Current frame of the clip, from `startFrame` on.</summary>
+    /// <summary>Current clip frame. Playback started at `startFrame`.</summary>
     public int frame;
     /// <summary>The clip frame of the first entry in `positions`.</summary>
     public int startFrame;
@@ -27,8 +27,8 @@ public sealed class ClipPlayback
     /// far.</summary>
     public FixVector3 contactCorrectionTarget;
     public FixVector3 contactCorrection;
-    /// <summary>Further offsets, of the predicted end of the clip and of the position in every step. Always zero so
-    /// far.</summary>
+    /// <summary>Optional offsets: `extraCorrection` moves the predicted end of the clip, `placementCorrection` the body in every
+    /// step. Both are always zero.</summary>
     public FixVector3 extraCorrection;
     public FixVector3 placementCorrection;
     /// <summary>Offset that moves the end of a clip without a touch onto the ball's path, and the part of it that has been
@@ -43,7 +43,7 @@ public sealed class ClipPlayback
 
     /// <summary>Clip frame of the planned touch; -1: none.</summary>
     public int contactFrame = -1;
-    /// <summary>Rating of the planned touch.</summary>
+    /// <summary>Rating of the planned touch. Always 1000, and no decision depends on it.</summary>
     public SFix fitValue;
     /// <summary>Expected position of the ball at the planned touch.</summary>
     public FixVector3 fitTarget;
@@ -91,11 +91,11 @@ public sealed class ClipPlayback
     public bool HasContactFrame() => contactFrame != -1;
     public bool TouchesBallAt(ulong now) => clockMark != 0 && clockMark == now;
 
-    /// <summary>How far the body has been moved off its path.</summary>
+    /// <summary>Offset by which corrections have moved the body off its path so far.</summary>
     public FixVector3 Correction => contactCorrection + placementCorrection + driftCorrection;
 
-    /// <summary>Plays one more step at the player's own pace. In the step of the planned touch, the clip stands still, so that
-    /// the touch falls on its frame.</summary>
+    /// <summary>Advances the clip by one step at the player's own pace. Pauses it in the step of the planned touch, which then
+    /// falls exactly on the contact frame.</summary>
     public void Advance(ulong now, SFix pace)
     {
         if (timeScaled) AdvanceTowardContact(now, pace);
@@ -104,7 +104,7 @@ public sealed class ClipPlayback
         frame = (int)((time + GameDefines.kAnimIntervalMS / 2) / GameDefines.kAnimIntervalMS);
     }
 
-    /// <summary>Plays the clip faster and faster towards the planned touch: 25% faster on average.</summary>
+    /// <summary>Advances the clip faster and faster until the planned touch, 25% faster on average.</summary>
     void AdvanceTowardContact(ulong now, SFix pace)
     {
         int startTime = startFrame * GameDefines.kAnimIntervalMS;
@@ -131,7 +131,8 @@ public sealed class ClipPlayback
         return from + (to - from) * (time - passed * 10) / 10;
     }
 
-    /// <summary>Height of the body in a header: rises until the touch, then falls until the clip ends.</summary>
+    /// <summary>Returns how high the body has jumped for a header. It rises until the touch, then falls until the clip
+    /// ends.</summary>
     public long GetJumpHeight()
     {
         if (frame <= contactFrame) return touchValue * frame / contactFrame;
@@ -149,7 +150,7 @@ public sealed class HumanoidAnimPlayback
     /// <summary>Clip time in ms.</summary>
     public float time;
     public float rate = 1;
-    /// <summary>Set when the record is published.</summary>
+    /// <summary>The stamp passed to `HumanoidBase.BeginStep` when this record was published.</summary>
     public ulong stamp;
     /// <summary>Match time at which the clip started. If it or the clip changes, the view blends into a new pose.</summary>
     public ulong clipStart;

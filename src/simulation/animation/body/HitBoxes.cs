@@ -26,7 +26,7 @@ sealed class HitBoxes
         throw new InvalidOperationException($"A hitbox refers to \"{name}\", but the rig has no such bone.");
     }
 
-    /// <summary>Calculates the bounds in the pose of a clip frame.</summary>
+    /// <summary>Calculates the bounds for the pose in a clip frame.</summary>
     public void Update(AnimClip clip, int frame, SFix heading, FixVector3 position, FixVector3 scale)
     {
         BallBodyContact.FillNodeMatrixCache(nodeMatrix, rig, clip, frame, heading, position, scale, true);
@@ -53,7 +53,7 @@ sealed class HitBoxes
         }
     }
 
-    /// <summary>Returns null if the rig has no hitbox of that name.</summary>
+    /// <summary>Returns the bounds of a hitbox, or null if the rig has none of that name.</summary>
     public FixBounds? Find(string name)
     {
         for (int i = 0; i < hitBoxBounds.Length; i++)

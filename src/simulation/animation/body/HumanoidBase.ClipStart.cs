@@ -3,7 +3,7 @@ namespace Simulation;
 // Starts a new clip where the last one ends.
 public partial class HumanoidBase
 {
-    /// <summary>Heading by which vectors are rotated between pitch and body coordinates while a clip is selected.</summary>
+    /// <summary>Heading of the body coordinates in which clips are selected, in radians.</summary>
     [Scratch]
     internal SFix SelectionHeading
     {
@@ -15,21 +15,21 @@ public partial class HumanoidBase
             bodyFrame = (SFix.Cos(-value), SFix.Sin(-value));
         }
     }
-    /// <summary>Calculated only once, because a selection rotates many vectors.</summary>
+    /// <summary>Cosine and sine of `-SelectionHeading`, cached because each selection rotates many vectors.</summary>
     [Scratch] (SFix cos, SFix sin) bodyFrame = (SFix.kOne, SFix.kZero);
 
     internal FixVector3 ToBodyFrame(FixVector3 vector) => vector.RotateXY(bodyFrame.cos, bodyFrame.sin);
     internal FixVector3 ToPitchFrame(FixVector3 vector) => vector.RotateXY(SelectionHeading);
 
-    /// <summary>Stance of a body that has nothing to do.</summary>
+    /// <summary>`IdleLevel` of a body that has just been placed on the pitch, or for which no other clip fits.</summary>
     protected virtual int PlacedIdleLevel => IdleLevel.Relaxed;
 
     /// <summary>Direction in which the body has been pushed, in body coordinates; `null`: it has not.</summary>
     internal FixVector3? GetLocalPush(PlayerCommand command) =>
         command.hasBumpDirection ? ToBodyFrame(FixVector3.FromSVector3(command.bumpDirection)) : null;
 
-    /// <summary>Sets the state in which the next clip starts: on the foot that the current one ends on, and at rest if it ends in
-    /// a special pose. An interrupted clip that has hardly moved the body yet does not count.</summary>
+    /// <summary>Prepares `motion` for the next clip: sets the foot that the current clip ends on, and stops the body if the clip
+    /// ends in a special pose, such as lying. Changes nothing if the clip is interrupted in its first 12 frames.</summary>
     protected void ApplyClipStartState(InterruptionReason reason)
     {
         const int freshClipFrames = 12;
@@ -42,7 +42,7 @@ public partial class HumanoidBase
         motion.velocity = default;
     }
 
-    /// <summary>Starts a clip whose path has just been calculated.</summary>
+    /// <summary>Starts a clip on the path that `paths` has just calculated.</summary>
     protected void BeginClip(PlayerCommand command, int clipIndex, InterruptionReason reason)
     {
         previousActionType = currentAnim.actionType;
@@ -55,19 +55,21 @@ public partial class HumanoidBase
         currentAnim.command.CopyFrom(command);
     }
 
-    /// <summary>Whether a clip continues from the pose and heading in which the previous one ended.</summary>
+    /// <summary>Whether new clips start smoothly, from the pose and heading in which the previous one ended.</summary>
     static bool SmoothClipTransitions => true;
-    /// <summary>Limit for the heading correction at the start of a clip.</summary>
+    /// <summary>Maximum heading correction at the start of a clip, in radians.</summary>
     protected static SFix StartRotationLimit => SmoothClipTransitions ? SFix.kOneFourth * SFix.kPi : SFix.kZero;
 
-    /// <summary>Angle between the initial facing of the current clip and that of the body, up to a limit.</summary>
+    /// <summary>Returns the angle from the initial facing of the current clip to that of the body, at most `limit` to either
+    /// side.</summary>
     protected SFix GetStartTurn(SFix limit)
     {
         SFix turn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, motion.LocalFacingAngle - currentAnim.anim.GetStartFacing());
         return SFix.Clamp(turn, -limit, limit);
     }
 
-    /// <summary>Records where the new clip starts and where it leads.</summary>
+    /// <summary>Stores where the new clip starts and where it will end. `interruptCooldownSteps`: see
+    /// `interruptCooldown`.</summary>
     protected void SetClipStart(int interruptCooldownSteps)
     {
         clipStartPosition = motion.position;

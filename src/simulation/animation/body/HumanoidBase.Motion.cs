@@ -60,14 +60,15 @@ public partial class HumanoidBase
         return yaw;
     }
 
-    /// <summary>Direction of a body that lies face down.</summary>
+    /// <summary>Returns the direction of a body that lies face down: horizontal, from its root to its neck.</summary>
     FixVector3 GetDirectionToNeck()
     {
         var neck = SVector3.zero * GetBoneMatrix("neck");
         return FixVector3.FromSVector3((neck - motion.position.ToSVector3()).Get2D().GetNormalized());
     }
 
-    /// <summary>Limits how far a moving body can face away from its direction of travel: the faster it moves, the less.</summary>
+    /// <summary>Updates the direction that the body faces. The faster it moves, the less this can differ from its direction of
+    /// travel.</summary>
     void UpdateFacing(FixVector3 bodyFacing)
     {
         var facing = FixVector3.NegUnitY;

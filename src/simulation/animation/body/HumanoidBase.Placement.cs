@@ -46,7 +46,7 @@ public partial class HumanoidBase
         PublishPlacement();
     }
 
-    /// <summary>Shows the new position from the next drawn frame on.</summary>
+    /// <summary>Publishes the body's new position, which views show from the next frame on.</summary>
     protected void PublishPlacement()
     {
         WriteClipPlayback();

@@ -72,7 +72,8 @@ public partial class HumanoidBase
         if (command.hasDesiredLookAt) candidates.KeepBestDirectionAnims(command.actionType, SFix.kZero, true);
     }
 
-    /// <summary>Keeps only clips with the same idle level as the best one, if that has any.</summary>
+    /// <summary>Removes all candidates whose idle level differs from that of the best one. Changes nothing if the best one is no
+    /// idle clip.</summary>
     void KeepIdleLevel()
     {
         candidates.SortByVariable("idlelevel", IdleLevel.Relaxed);
@@ -82,7 +83,7 @@ public partial class HumanoidBase
             if (candidates.GetClip(i).Info.idleLevel != level) candidates.Clips.RemoveAt(i);
     }
 
-    /// <summary>Direction from the end of the clip to the point to look at, in body coordinates.</summary>
+    /// <summary>Returns the direction from the end of the clip to the point to look at, in body coordinates.</summary>
     FixVector3 GetLookDirection(PlayerCommand command, AnimClip clip)
     {
         if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
@@ -90,7 +91,7 @@ public partial class HumanoidBase
         return FixVector3.FromSVector3(direction.NormalizedOr(FixVector3.NegUnitY).ToSVector3());
     }
 
-    /// <summary>Whether interrupting the current clip would change nothing.</summary>
+    /// <summary>Whether `clip` ends like the current one, so that an interruption would change nothing.</summary>
     bool EndsLikeRunningClip(PlayerCommand command, AnimClip clip)
     {
         if (currentAnim.positions.Count <= 1 || currentAnim.actionType != command.actionType) return false;

@@ -58,7 +58,7 @@ public partial class HumanoidBase
         if (interruption != InterruptionReason.Interruption) LogRefusedCommands();
     }
 
-    /// <summary>Plays a pending trip, otherwise asks the player's controller what to do.</summary>
+    /// <summary>Fills `commands`: with a pending trip if there is one, otherwise through the player's controller.</summary>
     protected void FillCommands()
     {
         commands.ReleaseAll();
@@ -88,8 +88,8 @@ public partial class HumanoidBase
         }
     }
 
-    /// <summary>Blends from the heading correction at the start of the clip to the one at its end, which is reached on the last
-    /// frame.</summary>
+    /// <summary>Updates `headingOffset`, which changes steadily from the correction at the start of the clip to that at its
+    /// end.</summary>
     void BlendHeadingOffset()
     {
         SFix progress = SFix.FromInt(currentAnim.frame + 1) / SFix.FromInt(currentAnim.anim.GetFrameCount());

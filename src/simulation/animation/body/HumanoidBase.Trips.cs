@@ -3,20 +3,21 @@ namespace Simulation;
 // Falls and stumbles after collisions.
 public partial class HumanoidBase
 {
-    /// <summary>`direction` has length 10000. `tripType`: 1 is a stumble, 2 and 3 are falls.</summary>
+    /// <summary>Makes the body stumble (`tripType` 1) or fall (2 or 3) in the next step, unless its current clip rules that out.
+    /// `direction`: unit vector of the trip.</summary>
     public void RequestTrip(FixVector3 direction, int tripType)
     {
         if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None
             || currentAnim.actionType == PlayerActionType.Sliding)
             return;
-        // A stumble may turn into a fall; nothing else can follow a trip.
+        // A stumble can turn into a fall. No other trip can follow the first.
         if (currentAnim.actionType == PlayerActionType.Trip && (tripType < 2 || currentAnim.anim.Info.tripType != 1)) return;
         interruption = InterruptionReason.Trip;
         this.tripType = tripType;
         tripDirection = direction;
     }
 
-    /// <summary>Adds the trip, then alternatives in case no clip fits.</summary>
+    /// <summary>Adds a command for the trip, then commands for other trips in case no clip fits.</summary>
     void AddTripCommands(PlayerCommandList list, int tripType)
     {
         FillTripCommand(list.AcquireCommand(), tripDirection, tripType);

@@ -2,7 +2,8 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    /// <summary>Horizontal velocity on a path with one point per 10 ms, averaged over `window` points to each side.</summary>
+    /// <summary>Returns the horizontal velocity on a path with one point per 10 ms, averaged over `window` points to each
+    /// side.</summary>
     public static FixVector3 GetPathVelocity(List<FixVector3> points, int index, int window)
     {
         int count = points.Count;
@@ -19,7 +20,7 @@ public partial class HumanoidBase
         return terms == 1 ? sum : sum / terms;
     }
 
-    /// <summary>Horizontal velocity on a path, interpolated between two points; `time` in ms.</summary>
+    /// <summary>Returns the horizontal velocity on a path, interpolated between two points; `time` in ms.</summary>
     public static FixVector3 SamplePathAtTime(List<FixVector3> points, SFix time)
     {
         int frame = (int)(time / 10);
@@ -28,7 +29,8 @@ public partial class HumanoidBase
         return before + (GetPathVelocity(points, frame + 1, 1) - before) * ((time - frame * 10) / 10);
     }
 
-    /// <summary>Velocity of the clip itself. For that of the body see `GetVelocity`.</summary>
+    /// <summary>Returns the velocity of the clip as it was authored, in pitch coordinates. The body itself moves with
+    /// `GetVelocity`.</summary>
     public FixVector3 GetClipVelocity()
     {
         if (currentAnim.positions.Count == 0) return motion.velocity;
@@ -41,10 +43,10 @@ public partial class HumanoidBase
 
     static FixVector3 StepVelocity(List<FixVector3> points, int index) => (points[index] - points[index - 1]).FlattenZ() * 100;
 
-    /// <summary>Final velocity of a path with one point per 10 ms.</summary>
+    /// <summary>Returns the final velocity on a path with one point per 10 ms.</summary>
     public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
         points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
 
-    /// <summary>In 1/10000 radians.</summary>
+    /// <summary>Converts radians to 1/10000 radians.</summary>
     internal static long ToRawAngle(SFix angle) => angle.rawValue * 10000 / SFix.kOneRaw;
 }

@@ -26,15 +26,15 @@ public partial class HumanoidBase
         FarFromBall = (play - motion.position).Magnitude() > far;
     }
 
-    /// <summary>Lets the view take over what `BeginStep` has published. `stamp` is ignored.</summary>
+    /// <summary>Copies what `BeginStep` has published to `ViewPlayback`. `stamp` is ignored.</summary>
     public void UpdateViewPlayback(ulong stamp)
     {
         ViewPlayback.CopyFrom(publishedPlayback);
         viewToggle = 1 - viewToggle;
     }
 
-    /// <summary>Whether to update the pose in this frame: distant bodies do so every second time, the two teams taking
-    /// turns.</summary>
+    /// <summary>Whether the view should update the pose in this frame. Distant bodies are only updated every second frame, the
+    /// two teams taking turns.</summary>
     public bool ShouldRefreshView() => !FarFromBall || viewToggle == 1 - ViewPhase;
 
     protected void PublishPlayback()
@@ -49,8 +49,8 @@ public partial class HumanoidBase
         if (currentAnim.contactFrame > 0) animPlayback.position = animPlayback.position.WithZ(currentAnim.GetJumpHeight());
     }
 
-    /// <summary>Copies the state of the current clip for the view, in every step: the view must never show a clip from a step
-    /// that has been undone.</summary>
+    /// <summary>Copies the state of the current clip for the view. Called in every step, so that the view never shows a clip from
+    /// a step that has been undone.</summary>
     void WriteClipPlayback()
     {
         animPlayback.anim = currentAnim.anim;
@@ -62,7 +62,7 @@ public partial class HumanoidBase
         animPlayback.blendWeight = GetBlendWeight();
     }
 
-    /// <summary>How strongly the view blends from the old pose into a new clip, from 0 to 1.</summary>
+    /// <summary>Returns how strongly the view blends from the old pose into a new clip, from 0 to 1.</summary>
     protected virtual SFix GetBlendWeight() => currentAnim.startReason switch
     {
         InterruptionReason.None => SFix.kZero,

@@ -25,12 +25,12 @@ public partial class HumanoidBase : Undoable
     FixVector3 previousPosition;
 
     protected InterruptionReason interruption;
-    /// <summary>Steps before the same action may interrupt itself again.</summary>
+    /// <summary>Number of steps until an action can be interrupted by another one of the same kind.</summary>
     protected int interruptCooldown;
-    /// <summary>A pending trip; 0: none.</summary>
+    /// <summary>Type of the pending trip, see `RequestTrip`; 0: none.</summary>
     protected int tripType;
     FixVector3 tripDirection;
-    /// <summary>Recent pushes, fading over time; at most 0.1 m.</summary>
+    /// <summary>Sum of recent pushes, which fades over time. At most 0.1 m.</summary>
     protected FixVector3 impulse;
     /// <summary>Difficulty of recent clips, from 0 to 1.</summary>
     protected SFix exertion;
@@ -58,7 +58,7 @@ public partial class HumanoidBase : Undoable
     public int ViewPhase { get; }
     public int ModelVariant { get; }
 
-    /// <summary>Returns the object itself, not a copy.</summary>
+    /// <summary>Returns the body's state itself, not a copy.</summary>
     public HumanoidMotionState GetMotionState() => motion;
     public ClipPlayback GetPlayback() => currentAnim;
 
@@ -80,11 +80,11 @@ public partial class HumanoidBase : Undoable
     internal FixVector3 ClipStartPosition => clipStartPosition;
     internal FixVector3 PredictedPosition => predictedPosition;
     internal SFix PredictedHeading => predictedHeading;
-    /// <summary>The direction that the body faces at the end of the clip.</summary>
+    /// <summary>Returns the direction that the body will face at the end of the clip, in radians.</summary>
     internal SFix GetEndFacing() => clipStartHeading + currentAnim.anim.GetEndMoveDirection()
         + currentAnim.anim.GetEndFacingOffset() + currentAnim.headingOffsets.second;
 
-    /// <summary>Transform of a bone on the pitch, in the pose of the current frame.</summary>
+    /// <summary>Returns the transform of a bone in pitch coordinates, in the pose of the current frame.</summary>
     protected SFixMatrix GetBoneMatrix(string bone)
     {
         var root = motion.position;
@@ -96,7 +96,7 @@ public partial class HumanoidBase : Undoable
     public void UpdateHitBoxes() => hitBoxes.Update(currentAnim.anim, currentAnim.frame, clipStartHeading, motion.position,
         FixVector3.FromSVector3(modelScale));
 
-    /// <summary>World bounds. Returns null if the rig has no hitbox of that name.</summary>
+    /// <summary>Returns the bounds of a hitbox in pitch coordinates, or null if the rig has none of that name.</summary>
     public FixBounds? GetHitBoxBounds(string name) => hitBoxes.Find(name);
 
     /// <summary>Scale of the model: width, height, depth.</summary>
@@ -109,7 +109,8 @@ public partial class HumanoidBase : Undoable
         return ball.PredictL(10).z > high || ball.PredictL(80).z > high || Math.Abs(ball.GetMovementL().z) > rising;
     }
 
-    /// <summary>Returns true if the player has switched between goalkeeper and outfield player and needs another model.</summary>
+    /// <summary>Rescales the body if its player has switched between goalkeeper and outfield player. Returns true if he has, and
+    /// needs another model.</summary>
     public bool RefreshModelForRole()
     {
         bool goalkeeper = IsGoalkeeper();
@@ -121,10 +122,11 @@ public partial class HumanoidBase : Undoable
 
     bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.IsGoalkeeper();
 
-    /// <summary>Reduces differences in height between players.</summary>
+    /// <summary>Divides the difference between a player's height and 178 cm, so that models differ less in height than
+    /// players.</summary>
     static readonly SFix heightDeltaDivisor = SFix.kOneAndHalf;
 
-    /// <summary>A player of 178 cm has scale 1.</summary>
+    /// <summary>Sets the scale of the model from the player's height and build. A player of 178 cm has scale 1.</summary>
     void ApplyBodyScale()
     {
         const int referenceHeight = 178;

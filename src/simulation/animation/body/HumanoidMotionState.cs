@@ -12,13 +12,13 @@ public sealed class HumanoidMotionState
     public Gait gait;
     /// <summary>In m/s.</summary>
     public SFix speed;
-    /// <summary>Calculated from the last two positions.</summary>
+    /// <summary>Velocity between the last two positions.</summary>
     public FixVector3 measuredVelocity;
-    /// <summary>`measuredVelocity` without corrections and pushes.</summary>
+    /// <summary>`measuredVelocity` without the corrections and without half of `pushVelocity`.</summary>
     public FixVector3 velocity;
     public FixVector3 contactCorrectionVelocity;
     public FixVector3 driftCorrectionVelocity;
-    /// <summary>Reset in every step.</summary>
+    /// <summary>Velocity caused by pushes in this step.</summary>
     public FixVector3 pushVelocity;
     /// <summary>The direction that the body faces, in pitch coordinates.</summary>
     public FixVector3 facing;

@@ -3,12 +3,12 @@ namespace Simulation;
 // Moves the path of the current clip towards the ball.
 public sealed partial class MatchHumanoid
 {
-    /// <summary>False only if the player is the controlled one of his team and has the ball. Only his clips are corrected towards
-    /// the ball.</summary>
+    /// <summary>Whether the player does not have the ball, or is not the controlled player of his team. Clips of such players are
+    /// not corrected towards the ball.</summary>
     bool IsNotControlledCarrier() => team.GetControlledPlayer() != footballer || match.GetPossessionPlayer() != footballer;
 
-    /// <summary>Offset that moves the end of a clip without a touch onto the path of the loose ball, so that the dribbler reaches
-    /// it.</summary>
+    /// <summary>Returns the offset that moves the end of a clip without a touch onto the path of the loose ball, so that the
+    /// dribbler reaches it.</summary>
     FixVector3 ComputeApproachCorrection()
     {
         var clip = currentAnim.anim;
@@ -71,14 +71,14 @@ public sealed partial class MatchHumanoid
     /// <summary>Steers a sliding tackle towards the predicted position of the ball until the touch.</summary>
     void SlideAfterBall(ulong now)
     {
-        // Per step, which is 7 m/s.
+        // 0.07 m per step, which is 7 m/s.
         const long maxOffset = 700;
         if (currentAnim.clockMark <= now) return;
         FixVector3 ball = PredictDribbledBall((uint)(currentAnim.clockMark - now)).FlattenZ();
         ApplyTargetPoint((ball - currentAnim.fitTarget - currentAnim.touchOffset).FlattenZ().ClampedMagnitude(maxOffset));
     }
 
-    /// <summary>Spreads the corrections that move the clip onto the ball over its frames.</summary>
+    /// <summary>Applies this step's share of the corrections that move the body to the ball during the clip.</summary>
     void UpdateContactCorrections()
     {
         var running = currentAnim;
@@ -103,8 +103,9 @@ public sealed partial class MatchHumanoid
         BlendHeadingOffsets(frameCount);
     }
 
-    /// <summary>The heading correction at the start fades out by the touch, within 16 frames at most; the one at the end fades in
-    /// after the touch. Without a touch, the second replaces the first over the first 16 frames.</summary>
+    /// <summary>Updates `headingOffset`. The correction at the start of the clip fades out until the touch, but within 16 frames.
+    /// The one at the end of the clip fades in after the touch. Without a touch, it replaces the first one within 16
+    /// frames.</summary>
     void BlendHeadingOffsets(int frameCount)
     {
         var running = currentAnim;

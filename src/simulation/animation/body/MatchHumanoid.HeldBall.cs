@@ -46,7 +46,8 @@ public sealed partial class MatchHumanoid
         team.TakeBall(footballer, currentAnim, BallTouchKind.IntentionalNonkicked);
     }
 
-    /// <summary>Midway between the hands if they are close together, otherwise in the hand that the clip names.</summary>
+    /// <summary>Returns the position of a held ball: midway between the hands if they are close together, otherwise in the hand
+    /// that `bone` names.</summary>
     FixVector3 GetHeldBallPosition(string bone)
     {
         const long maxHandDistance = 6000;

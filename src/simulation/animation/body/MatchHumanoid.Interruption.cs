@@ -19,8 +19,9 @@ public sealed partial class MatchHumanoid
         };
     }
 
-    /// <summary>Searching for a clip is expensive. Only users' players and goalkeepers under threat do it in every step. The
-    /// others do it less often, with the two teams taking turns, and not at all when they are far from the ball.</summary>
+    /// <summary>Whether to search for a better clip in this step. Because this is expensive, only users' players and goalkeepers
+    /// under threat do so in every step. The others search less often, with the two teams taking turns, and not at all when they
+    /// are far from the ball.</summary>
     bool IsInterruptionTested(ulong now)
     {
         long distance = ((motion.position + motion.velocity / 10).FlattenZ()
@@ -55,7 +56,8 @@ public sealed partial class MatchHumanoid
         return reason != InterruptionReason.Interruption || IsWorthInterrupting(command);
     }
 
-    /// <summary>Prevents players from restarting similar clips over and over, which would get them nowhere.</summary>
+    /// <summary>Whether the command differs enough from what the player does now to interrupt his clip. Otherwise he would
+    /// restart similar clips over and over, and get nowhere.</summary>
     bool IsWorthInterrupting(PlayerCommand command)
     {
         FixVector3 velocity = command.desiredDirection * command.desiredVelocity;
@@ -96,7 +98,8 @@ public sealed partial class MatchHumanoid
 
     bool IsClipOver => currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
 
-    /// <summary>Far from play, only goalkeepers and standing players may change their movement before the clip is over.</summary>
+    /// <summary>Whether a movement can be interrupted by another one. Far from play, only goalkeepers and standing players may do
+    /// this.</summary>
     bool CanRestartMovement() => !IsClipOver && interruptCooldown == 0
         && (IsStandingMovementClip() || IsNearPlay() || footballer.IsGoalkeeper());
 

@@ -2,7 +2,8 @@ namespace Simulation;
 
 public sealed partial class MatchHumanoid
 {
-    /// <summary>Finds all clips that can carry out the command, then the best of them.</summary>
+    /// <summary>Starts the clip that carries out the command best. Returns false if there is none, or if the current clip should
+    /// continue.</summary>
     public override bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
     {
         if (!CanAcceptRequest(command, reason)) return false;
@@ -39,7 +40,8 @@ public sealed partial class MatchHumanoid
         return true;
     }
 
-    /// <summary>Direction to look in, in body coordinates, from the body's position in 0.1 s.</summary>
+    /// <summary>Returns the direction from where the body will be in 0.1 s to the point to look at, in body
+    /// coordinates.</summary>
     FixVector3 GetWantedLook(PlayerCommand command)
     {
         if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;

@@ -14,7 +14,8 @@ public sealed partial class MatchHumanoid
         AfterProcess();
     }
 
-    /// <summary>Delay in milliseconds with which defending players see the ball and the other players.</summary>
+    /// <summary>Returns the delay in ms with which the player sees the ball and the other players. Only defending players have
+    /// one.</summary>
     int GetPerceptionDelay() =>
         match.GetPossessionTeamIndex() == team.GetIndex() || footballer.IsGoalkeeper()
             ? 0
@@ -43,8 +44,8 @@ public sealed partial class MatchHumanoid
         {
             if (currentAnim.anim.Info.steps == 1) (lastSameFootTouchTime, lastTouchFoot) = (now, currentAnim.anim.Foot);
             striker.StrikeBall();
-            // The clip's time stood still in this step, so that the touch falls on its frame. Catch up, or the body would seem to
-            // stop dead.
+            // `Advance` skipped this step so that the touch falls on its clip frame. Add the step now, or the body would visibly
+            // stop.
             if (ownPace) currentAnim.time += currentAnim.rate * GameDefines.kAnimIntervalMS;
         }
         if (match.GetHolder() == footballer) CarryHeldBall();
@@ -56,7 +57,7 @@ public sealed partial class MatchHumanoid
     void SelectNextClip()
     {
         const int interruptionCooldownSteps = 12;
-        // Looks before he acts: his controller may change what he perceives.
+        // Determines what the player sees before he acts, because his actions can change it.
         _ = Perceived;
         FillCommands();
         if (StartFirstPossibleClip())
@@ -107,8 +108,8 @@ public sealed partial class MatchHumanoid
         return false;
     }
 
-    /// <summary>If a skill has granted a computer player a special shot, turns his next shot into that one, even if the skill has
-    /// only become active during the swing. He never shoots just to use it.</summary>
+    /// <summary>Turns the shot of a computer player into the special shot that a skill has granted him, even if that skill only
+    /// became active during the swing. He never shoots just to use it.</summary>
     void TakeGrantedShot()
     {
         var move = footballer.Skills.GetTimedMoveCommand().ForKick(true);

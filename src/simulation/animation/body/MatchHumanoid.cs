@@ -21,7 +21,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
     ulong lastSameFootTouchTime;
     FootSide lastTouchFoot;
 
-    /// <summary>False after a placement until the next step, in which the player sees the match without delay.</summary>
+    /// <summary>Whether the player sees the match with a delay. False in the first step after a placement.</summary>
     bool hasPerception;
 
     public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int modelVariant)
@@ -36,7 +36,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
 
     public MatchPlayer GetPlayer() => footballer;
 
-    /// <summary>Whether the current clip has yet to touch the ball.</summary>
+    /// <summary>Whether the current clip will still touch the ball.</summary>
     bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
     /// <summary>Clip frame that touches the ball; -1: none.</summary>
@@ -61,18 +61,18 @@ public sealed partial class MatchHumanoid : HumanoidBase
             && match.GetMatchTimeMs() - lastSameFootTouchTime <= sameFootTouchWindowMs;
     }
 
-    /// <summary>Height at which the player touches a ball that an average player touches at `height`.</summary>
+    /// <summary>Returns the height at which the player touches a ball that an average player touches at `height`.</summary>
     internal long ScaleHeight(long height) =>
         (long)(footballer.GetPlayerData().Height * height / GameDefines.kDefaultPlayerHeight);
 
-    /// <summary>The velocity at the end of the clip. Less agile players play their clips slightly slower.</summary>
+    /// <summary>Returns the velocity at the end of the clip. Less agile players play their clips slightly slower.</summary>
     public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
         base.GetEndVelocity(points) * footballer.GetAgilityFactor();
 
     // The ball as the player sees it
 
     internal FixVector3 PredictBall(uint ms) => Perceived.GetPredictedPosition(ms, player);
-    /// <summary>Follows the movement of the dribbler, for tackles.</summary>
+    /// <summary>Predicts the position of the ball from the movement of the dribbler, for tackles.</summary>
     internal FixVector3 PredictDribbledBall(uint ms) => DribbleEvaluator.PredictDribble(footballer, Perceived, ms);
 
     protected override void ResetPerception() => hasPerception = false;

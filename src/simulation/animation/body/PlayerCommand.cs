@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>A command for the next action of a body. When you fill one in, clear `isFree` last.</summary>
 public sealed class PlayerCommand
 {
-    /// <summary>Managed by the list that owns the command, and therefore not copied.</summary>
+    /// <summary>Whether the list that owns the command can reuse it. Not copied along with the command.</summary>
     [NoSnapshot] public bool isFree;
     public PlayerActionType actionType = PlayerActionType.Movement;
 
@@ -30,7 +30,8 @@ public sealed class PlayerCommand
     public bool hasBumpDirection;
     public SVector3 bumpDirection;
 
-    /// <summary>Whether the clip's property "specialvar1" has to match; the same for "specialvar2" below.</summary>
+    /// <summary>Whether only clips fit whose property "specialvar1" equals `specialVar1`. The same for "specialvar2"
+    /// below.</summary>
     public bool hasSpecialVar1;
     public int specialVar1;
     public bool hasSpecialVar2;

@@ -4,15 +4,15 @@ namespace Simulation;
 public sealed class PlayerPairMotion
 {
     public FixVector3 aimDirection;
-    /// <summary>0 to 1.</summary>
+    /// <summary>Requested power, from 0 to 1.</summary>
     public SFix power;
-    /// <summary>How far the direction is pulled towards the receiver, 0 to 1.</summary>
+    /// <summary>How much the direction is corrected towards the receiver, from 0 to 1.</summary>
     public SFix autoDirection;
-    /// <summary>How far the length is pulled towards the receiver, 0 to 1.</summary>
+    /// <summary>How much the length is corrected towards the receiver, from 0 to 1.</summary>
     public SFix autoPower;
     /// <summary>Unit direction, including height.</summary>
     public FixVector3 kickDirection;
-    /// <summary>0 to 1.</summary>
+    /// <summary>Power of the kick, from 0 to 1.</summary>
     public SFix kickPower;
     public MatchPlayer? receiver;
     public MatchPlayer? requestedReceiver;

@@ -26,7 +26,7 @@ public sealed partial class AnimClip
     /// <summary>Horizontal, per second.</summary>
     public FixVector3 GetStartVelocity() => Summary.startVelocity;
     public FixVector3 GetEndVelocity() => Summary.endVelocity;
-    /// <summary>Rounded to the speed of one of the four gaits.</summary>
+    /// <summary>In 1/10000 m/s, rounded to the speed of one of the four gaits.</summary>
     public long GetStartSpeedRaw() => Summary.startSpeedRaw;
     public long GetEndSpeedRaw() => Summary.endSpeedRaw;
     public SFix GetStartSpeed() => Summary.startSpeedRaw.ToMetres();
@@ -38,7 +38,8 @@ public sealed partial class AnimClip
     public long GetStartFacingRaw() => Summary.startFacingRaw;
     public SFix GetEndMoveDirection() => Summary.endMoveDirection;
     public long GetEndMoveDirectionRaw() => Summary.endMoveDirectionRaw;
-    /// <summary>Angle between the direction of travel and the direction that the body faces, at the end of the clip.</summary>
+    /// <summary>Returns the angle between the direction of travel and the direction that the body faces, at the end of the
+    /// clip.</summary>
     public SFix GetEndFacingOffset() => Summary.endFacingOffset;
     public long GetEndFacingOffsetRaw() => Summary.endFacingOffsetRaw;
 
@@ -46,10 +47,10 @@ public sealed partial class AnimClip
     public FixVector3 GetEndMoveDirectionVector() => Summary.endMoveDirectionVector;
     public FixVector3 GetEndFacingOffsetVector() => Summary.endFacingOffsetVector;
     public FixVector3 GetEndFacingVector() => Summary.endFacingVector;
-    /// <summary>Same as `GetEndFacingVector`, except for rounding: rotated in two steps.</summary>
+    /// <summary>Returns the same as `GetEndFacingVector`, except for rounding, because it is rotated in two steps.</summary>
     public FixVector3 GetEndFacingFromMoveVector() => Summary.endFacingFromMoveVector;
 
-    /// <summary>The one of the library's listed directions that is closest to the clip's final direction of travel.</summary>
+    /// <summary>Returns the one of `ClipDirections` that is closest to the clip's final direction of travel.</summary>
     public FixVector3 GetNearestEndDirection() => nearestEndDirection;
 
     /// <summary>Converts an angle from +x to an angle from straight ahead.</summary>
@@ -151,8 +152,8 @@ public sealed partial class AnimClip
         }
     }
 
-    /// <summary>Straight backwards is both left and right: the side that the body faces decides which of them it counts
-    /// as.</summary>
+    /// <summary>Returns the direction of travel for a heading. Straight backwards is both to the left and to the right: the side
+    /// that the body faces (`yaw`) decides.</summary>
     static SFix MoveDirection(SFix heading, SFix yaw)
     {
         if (heading >= SFix.kPi * new SFix(-95, 100) && heading <= SFix.kPi * new SFix(95, 100)) return heading;
@@ -172,7 +173,7 @@ public sealed partial class AnimClip
 
     bool DeflectsOnTheSpot() => actionType == AnimActionType.deflect && HasTag(ClipTags.KeepsFacing);
 
-    /// <summary>Angle from the body's initial facing to the displacement of the root.</summary>
+    /// <summary>Returns the angle from the body's initial facing to the displacement of the root.</summary>
     static SFix DisplacementDirection(Motion motion)
     {
         FixVector3 direction = motion.rootDisplacement.NormalizedOr(default);

@@ -20,7 +20,8 @@ public sealed partial class AnimClip
     public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
     public SFix GetRootYaw(int frame) => rootYaws[frame];
 
-    /// <summary>Calculated on first use. If several matches do that at the same time, they get the same result.</summary>
+    /// <summary>Returns both ankles at a frame. Calculated on first use; if several matches do this at the same time, they get
+    /// the same result.</summary>
     public ref readonly AnklePose GetAnkles(int frame)
     {
         var poses = ankles ??= BuildAnkleData(rig!);
@@ -61,6 +62,7 @@ public sealed partial class AnimClip
         return default;
     }
 
-    /// <summary>Feet alternate: an odd number of steps ends on the other foot.</summary>
+    /// <summary>Whether the clip ends on the right foot. Because feet alternate, an odd number of steps ends on the other foot
+    /// than the one it started on.</summary>
     public bool EndsOnRightFoot() => SFixMath.IsOdd(Info.steps) ? Foot == FootSide.Left : Foot == FootSide.Right;
 }

@@ -27,7 +27,7 @@ public sealed partial class AnimClip
         return true;
     }
 
-    /// <summary>Position of the root at a frame.</summary>
+    /// <summary>Returns the position of the root at a frame.</summary>
     public FixVector3 SampleRoot(int frame)
     {
         FixQuaternion rotation = default;
@@ -95,7 +95,7 @@ public sealed partial class AnimClip
         if (wantPosition) position = Interpolate(track, next, (int)(since * 10000 / gap), (int)(left * 10000 / gap));
     }
 
-    /// <summary>`SampleTrackKeys` for drawing: in scene coordinates (y up) and metres.</summary>
+    /// <summary>Samples a track for drawing, in scene coordinates (y up) and metres.</summary>
     public void SampleTrackKeysView(AnimClipTrack track, int frame, out Quaternion rotation, out Vector3 position,
         bool wantRotation, bool wantPosition)
     {
@@ -145,7 +145,7 @@ public sealed partial class AnimClip
         if (wantPosition) position = track.PositionAt(key);
     }
 
-    /// <summary>Continues the motion between the last two keys.</summary>
+    /// <summary>Extrapolates the motion between the last two keys.</summary>
     static void Extrapolate(AnimClipTrack track, SFix t, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation, bool wantPosition)
     {

@@ -28,7 +28,7 @@ public sealed partial class AnimClip
     public void ParseFromTextAsset(string clipName, string text, List<string>? warnings = null) =>
         new ClipParser(this, warnings).Parse(clipName, text);
 
-    /// <summary>A copy that shares no mutable data with `source`.</summary>
+    /// <summary>Creates a copy that shares no mutable data with `source`.</summary>
     public AnimClip(AnimClip source)
     {
         foreach (AnimClipTrack track in source.tracks) tracks.Add(new AnimClipTrack(track));

@@ -16,7 +16,7 @@ public class AnimClipExtension(AnimClip clip)
 
     public virtual void Mirror() { }
 
-    /// <summary>Rotates all positions about the vertical axis; in radians.</summary>
+    /// <summary>Rotates all positions about the vertical axis by an angle in radians.</summary>
     public virtual void Rotate(SFix angle) { }
 
     public virtual void SetKey(int frame, FixQuaternion rotation, FixVector3 position, SFix value) { }

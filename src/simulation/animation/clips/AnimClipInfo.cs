@@ -24,9 +24,11 @@ public sealed class AnimClipInfo
     public int idleLevel;
     /// <summary>The skill that a player needs to use the clip; 0: none.</summary>
     public int skill;
+    /// <summary>For saves. 0: the goalkeeper never misses the ball with this clip. 1: he can miss it. 2: he can also use the clip if
+    /// the ball is at the wrong height.</summary>
     public int failedSave = 1;
-    /// <summary>Players usually enter the clip at this frame or later, even if their pose matches earlier: the back-swing would
-    /// take too long.</summary>
+    /// <summary>The first frame at which players normally enter the clip. Before it lies the back-swing, which takes too
+    /// long.</summary>
     public int firstEntry;
     // Unit vectors in the clip's coordinates, or zero.
     public FixVector3 bumpDirection;

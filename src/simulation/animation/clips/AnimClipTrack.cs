@@ -17,7 +17,7 @@ public sealed class AnimClipTrack
     /// <summary>Keys added since the last call of `BuildKeyFrameList`.</summary>
     List<(int Frame, AnimTrackKey Key)>? pendingKeys;
 
-    /// <summary>Interns the name, so that finding a track mostly compares references.</summary>
+    /// <summary>Interns the name, so that searches for a track mostly compare references.</summary>
     public AnimClipTrack(string name) => this.name = string.Intern(name);
 
     public AnimClipTrack(AnimClipTrack source) : this(source.name)
@@ -49,7 +49,7 @@ public sealed class AnimClipTrack
         else SetKeys(frames, [.. keys.Values.Select(key => key.rotation)]);
     }
 
-    /// <summary>Takes ownership of the arrays.</summary>
+    /// <summary>Replaces all keys. Do not change the arrays afterwards.</summary>
     public void SetKeys(int[] frames, FixVector3[] newPositions)
     {
         keyFrames = frames;

@@ -8,13 +8,13 @@ public sealed class AnimLookupTree
 
     public void Insert(int clipIndex, AnimClip clip) => root.Insert(clipIndex, clip);
 
-    /// <summary>Appends the indexes of clips that may fit to `results`.</summary>
+    /// <summary>Appends to `results` the indexes of clips that may match the query.</summary>
     public void Query(List<int> results, PlayerDecisionFlags query) => root.Query(results, query);
 }
 
 abstract class AnimLookupNode(long key)
 {
-    /// <summary>The value that all clips below this node share.</summary>
+    /// <summary>The property value that all clips below this node share.</summary>
     public readonly long key = key;
     public readonly List<AnimLookupNode> children = new();
 
@@ -144,7 +144,8 @@ sealed class EndSpeedNode(long startSpeed) : AnimLookupNode(startSpeed)
         }
     }
 
-    /// <summary>Treats the two slower gaits as one.</summary>
+    /// <summary>Returns the speed by which clips are compared: the two gaits between standing and sprinting count as
+    /// one.</summary>
     static long RunningSpeed(long speed) =>
         AnimationLibrary.GetSpeedBand(speed) == Gait.Dribble ? AnimationLibrary.GetGaitTableValue(Gait.Walk) : speed;
 }

@@ -21,7 +21,7 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
 
     public bool TryGetFirstEntry(out FixVector3 position, out int frame) => TryGetEntryAt(0, out position, out frame);
 
-    /// <summary>`index` counts the entries in the order of their frames.</summary>
+    /// <summary>Returns the entry with this index, in the order of the frames. False if there is none.</summary>
     public bool TryGetEntryAt(int index, out FixVector3 position, out int frame)
     {
         position = default;

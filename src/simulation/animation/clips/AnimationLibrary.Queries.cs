@@ -29,7 +29,7 @@ public sealed partial class AnimationLibrary
         public readonly long turnBack = clip.GetStartFacingVector().AngleToRaw(clip.GetEndFacingVector());
     }
 
-    /// <summary>How a clip ends. Kept together in memory, because clip selection compares the ends of all candidates.</summary>
+    /// <summary>The end of a clip. Kept together in memory, because clip selection compares the ends of all candidates.</summary>
     public readonly struct ClipEnd(AnimClip clip)
     {
         public readonly FixVector3 velocity = clip.GetEndVelocity();
@@ -51,7 +51,7 @@ public sealed partial class AnimationLibrary
 
     public ref readonly ClipEnd GetEnd(int clip) => ref CollectionsMarshal.AsSpan(ends)[clip];
 
-    /// <summary>Appends the indexes of the clips that can carry out the request to `results`.</summary>
+    /// <summary>Appends to `results` the indexes of the clips that match the query.</summary>
     public void QueryClips(List<int> results, PlayerDecisionFlags query)
     {
         int kept = results.Count;
@@ -102,7 +102,8 @@ public sealed partial class AnimationLibrary
             && (!query.useBallDirection || OutgoingBallFits(info, query.ballDirection));
     }
 
-    /// <summary>The second variable is only checked if the query asks for the first one.</summary>
+    /// <summary>Whether the clip's special variables match the query. The second one is only checked if the query asks for the
+    /// first one.</summary>
     static bool SpecialVarsFit(AnimClipInfo info, PlayerDecisionFlags query) =>
         (info.specialVar1 == -1 || info.specialVar1 == query.specialVar1)
         && (info.specialVar2 == -1 || info.specialVar2 == query.specialVar2);

@@ -24,7 +24,7 @@ public sealed partial class AnimationLibrary
 
     public static SFix QuantizeToGaitVelocity(SFix speed) => GetGaitVelocityKey(GetSpeedClassA(speed));
 
-    /// <summary>The gait for a speed in m/s.</summary>
+    /// <summary>Returns the gait for a speed in m/s.</summary>
     public static Gait GetSpeedClassA(SFix speed) =>
         speed < GameDefines.kIdleDribbleSwitch ? Gait.Idle
         : speed < GameDefines.kDribbleWalkSwitch ? Gait.Dribble

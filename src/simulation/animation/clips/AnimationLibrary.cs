@@ -67,8 +67,8 @@ public sealed partial class AnimationLibrary
             + (first == null ? "" : $" First clip left out: {first.Clip}: {first.Text}"));
     }
 
-    /// <summary>Idle, then eleven directions for each of the three speeds. The last of them repeats the first to keep the IDs as
-    /// they are; searches find the first one.</summary>
+    /// <summary>Returns the class for standing, then eleven directions for each of three speeds. The eleventh direction repeats
+    /// the first, so that IDs stay as they are.</summary>
     static AnimVelocityClass[] BuildVelocityClasses()
     {
         int[] turns = [0, 20, 45, 90, 135, 179, -20, -45, -90, -135, 0];

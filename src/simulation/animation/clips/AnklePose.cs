@@ -4,7 +4,7 @@ namespace Simulation;
 public readonly record struct AnklePose(FixVector3 LeftAnklePosition, FixVector3 RightAnklePosition, FixVector3 LeftAnkleVelocity,
     FixVector3 RightAnkleVelocity)
 {
-    /// <summary>Squared difference between two poses.</summary>
+    /// <summary>Returns the squared difference between two poses.</summary>
     public long DistanceTo(in AnklePose other) =>
         ((LeftAnklePosition - other.LeftAnklePosition).SqrMagnitude()
             + (RightAnklePosition - other.RightAnklePosition).SqrMagnitude()) / 2

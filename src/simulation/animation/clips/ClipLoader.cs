@@ -45,7 +45,7 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
         return result;
     }
 
-    /// <summary>Puts each clip after its mirror image.</summary>
+    /// <summary>Returns the generated clips, each after its mirror image.</summary>
     List<AnimClip> AddGeneratedClips(AnimClip[] generated)
     {
         var result = new AnimClip[2 * generated.Length];
@@ -85,7 +85,7 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
         return null;
     }
 
-    /// <summary>Finds errors that would make a match fail.</summary>
+    /// <summary>Returns an error that would make a match fail, or null if the clip has none.</summary>
     string? FindFault(AnimClip clip)
     {
         foreach (AnimClipTrack track in clip.GetTracks())
@@ -108,7 +108,7 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
         return mirror;
     }
 
-    /// <summary>Clips can only be joined if they animate the same bones: leaves out templates that lack one of them.</summary>
+    /// <summary>Returns the templates that can be joined: those that animate the same bones. Reports the others.</summary>
     List<AnimClip> SelectTemplates(AnimClip?[] read)
     {
         var templates = new List<AnimClip>();
@@ -139,8 +139,8 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
         clip.BuildClipPoints(rig);
     }
 
-    /// <summary>The difficulty of a clip, from 0 to 1. Mostly depends on the change of velocity; speeding up counts twice as much
-    /// as slowing down.</summary>
+    /// <summary>Returns the difficulty of a clip, from 0 to 1. It mostly depends on the change of velocity; speeding up counts
+    /// twice as much as slowing down.</summary>
     static SFix ComputeClipDifficulty(AnimClip clip)
     {
         SFix start = clip.GetStartSpeed(), end = clip.GetEndSpeed(), top = GameDefines.kSprintVelocity;

@@ -47,8 +47,8 @@ sealed class ClipParser(AnimClip clip, List<string>? warnings)
         static bool IsIkClip(string line) => line.StartsWith("ikclip", StringComparison.Ordinal);
     }
 
-    /// <summary>A track name, then for each key the frame and its values: x, y, z for the track "player", the four components of
-    /// the rotation for all others.</summary>
+    /// <summary>Parses a line with a track name, followed by the frame and the values of each key: x, y, z for the track
+    /// "player", the four components of the rotation for all others.</summary>
     void ParseKeyframeLine(string line)
     {
         ReadOnlySpan<char> fields = line;
@@ -131,7 +131,7 @@ sealed class ClipParser(AnimClip clip, List<string>? warnings)
         switch (property)
         {
             case "type": SetActionTypeFromText(value); break;
-            // The element counts, whatever its value.
+            // The value of this property does not matter.
             case "leftfoot": clip.Foot = FootSide.Left; break;
             case "baseanim": info.baseAnim = ParseBool(property, value); break;
             case "steps": info.steps = ParseInt(property, value); break;
@@ -162,7 +162,7 @@ sealed class ClipParser(AnimClip clip, List<string>? warnings)
         return true;
     }
 
-    /// <summary>Ignores unknown types.</summary>
+    /// <summary>Sets the action type by its name. Ignores unknown names.</summary>
     void SetActionTypeFromText(string text)
     {
         if (text == "catch") clip.SetActionType(AnimActionType.catchs);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>Stances: the values of "idlelevel" in clip files. Clips without one are not stances, because they lead into other
+/// <summary>Stances of a standing player: the values of the clip property "idlelevel". Clips without one only lead into other
 /// clips.</summary>
 public static class IdleLevel
 {

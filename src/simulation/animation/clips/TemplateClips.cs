@@ -5,7 +5,7 @@ static class TemplateClips
 {
     static readonly SFix margin = new(1, 100);
 
-    /// <summary>0°, 45°, 90°, 135° and 178°, each to the left and to the right.</summary>
+    /// <summary>Returns one of nine turns: 0°, or 45°, 90°, 135° or 178° to either side.</summary>
     static SFix GetTurnAngle(int index)
     {
         SFix angle = ((index + 1) / 2) switch
@@ -19,7 +19,8 @@ static class TemplateClips
         return SFixMath.IsOdd(index) ? angle : -angle;
     }
 
-    /// <summary>Combines every start with every end and every turn that a body can do in a quarter of a second.</summary>
+    /// <summary>Generates a clip for every combination of start, end and turn that a body can do in a quarter of a
+    /// second.</summary>
     public static AnimClip[] GenerateTemplateClips(IReadOnlyList<AnimClip> templates)
     {
         const int turns = 9;

@@ -99,8 +99,8 @@ sealed class TemplateTransition
         ? weight
         : weights[frame] = BlendWeight(Progress(frame), velocityChange);
 
-    /// <summary>Weight of the end template. The faster the movement and the bigger the change, the later and quicker the
-    /// blend.</summary>
+    /// <summary>Returns the weight of the end template. The faster the movement and the bigger the change, the later and quicker
+    /// the blend.</summary>
     SFix BlendWeight(SFix progress, FixVector3 change)
     {
         SFix exponent = SFix.kDotThree + SFix.kDotFour * speedLevel
@@ -108,7 +108,7 @@ sealed class TemplateTransition
         return SFixMath.SineEaseBlend(SFix.Pow(progress, exponent), SFix.kDotSeven);
     }
 
-    /// <summary>Merges frame numbers in ascending order, without duplicates.</summary>
+    /// <summary>Merges lists of frame numbers in ascending order, without duplicates.</summary>
     static int[] MergeFrames(int[] first, int[] second, int[] extra)
     {
         if (extra.Length == 0 && first.AsSpan().SequenceEqual(second)) return first;
@@ -120,7 +120,8 @@ sealed class TemplateTransition
         return all[..count];
     }
 
-    /// <summary>Leans the body into a change of velocity, most strongly halfway through.</summary>
+    /// <summary>Returns a rotation that leans the body into a change of velocity, most strongly halfway through the
+    /// blend.</summary>
     static FixQuaternion Lean(FixVector3 lean, SFix progress)
     {
         SFix angle = lean.Magnitude().ToMetres() * leanPerSpeed

@@ -62,7 +62,7 @@ sealed partial class BallStriker
         return velocity.RotateXY(angleError) * (SFix.kOne + powerError);
     }
 
-    /// <summary>Velocity of the intended pass, including the player's errors. `curl`: sidespin.</summary>
+    /// <summary>Returns the velocity of the intended pass, including the player's errors. `curl`: sidespin.</summary>
     FixVector3 ComputePass(PlayerPairMotion kick, PlayerActionType action, FixVector3 ballNow, out SFix curl)
     {
         // In m/s, at half power.

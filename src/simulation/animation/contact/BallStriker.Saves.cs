@@ -3,7 +3,7 @@ namespace Simulation;
 // Saves by the goalkeeper.
 sealed partial class BallStriker
 {
-    /// <summary>The goalkeeper catches the ball, parries it or comes too late.</summary>
+    /// <summary>Plays the ball for a goalkeeper, who catches it, parries it or comes too late.</summary>
     void SaveBall(FixVector3 ballNow, SFix miss)
     {
         AnimClipInfo clip = currentAnim.anim.Info;
@@ -26,7 +26,7 @@ sealed partial class BallStriker
         FinishTouch(BallTouchKind.Accidental);
     }
 
-    /// <summary>Hard shots cannot be held at the end of a dive.</summary>
+    /// <summary>Whether the shot is too hard to hold: faster than 15 m/s, and reached at the end of a dive.</summary>
     bool IsTooHardToHold()
     {
         const long hardShotSpeed = 150000;
@@ -40,7 +40,7 @@ sealed partial class BallStriker
         return FixVector3.Distance(body.ClipStartPosition, motion.position) > minDiveDistance;
     }
 
-    /// <summary>The outcome that was decided when he went for the ball, improved by one level by the technique
+    /// <summary>Returns the outcome that was decided when he went for the ball, improved by one level by the technique
     /// `supersave`.</summary>
     BallTouchOutcome GetSaveOutcome()
     {
@@ -55,11 +55,11 @@ sealed partial class BallStriker
         };
     }
 
-    /// <summary>Velocity of a parried ball: over the bar, back into play if he has hardly moved, or to the side after a
-    /// dive.</summary>
+    /// <summary>Returns the velocity of a parried ball: over the bar, back into play if he has hardly moved, or to the side after
+    /// a dive.</summary>
     FixVector3 GetParryVelocity(FixVector3 ballNow, bool badly)
     {
-        // Only near the goal line: from further out, the ball would roll towards the empty goal.
+        // He only tips the ball over the bar near the goal line. From further out, it would roll towards the empty goal.
         const long nearLine = 40000;
         bool guardsLine = match.Defines.pitchHalfWL - Math.Abs(ballNow.x) < nearLine;
         bool overBar = guardsLine && ballNow.z > 15000;
@@ -98,8 +98,8 @@ sealed partial class BallStriker
             * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
     }
 
-    /// <summary>At full stretch, he tips the ball around the nearer post. It has to stay in front of the line until it is past
-    /// the post.</summary>
+    /// <summary>Returns the velocity of a ball that he tips around the nearer post at full stretch. It stays in front of the goal
+    /// line until it is past the post.</summary>
     FixVector3 GetVelocityAroundPost(FixVector3 ballNow, FixVector3 incoming)
     {
         const long besidePost = 5000, beforeLine = 6000;

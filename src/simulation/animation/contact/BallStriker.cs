@@ -55,7 +55,7 @@ sealed partial class BallStriker(MatchHumanoid body)
         }
     }
 
-    /// <summary>How far the limb misses the ball: 0 if it hits it perfectly, 1 or more if it does not touch it.</summary>
+    /// <summary>Returns how far the limb misses the ball: 0 if it hits it perfectly, 1 or more if it does not touch it.</summary>
     SFix GetMiss(FixVector3 ballNow)
     {
         AnimClip clip = currentAnim.anim;
@@ -118,8 +118,7 @@ sealed partial class BallStriker(MatchHumanoid body)
     /// <summary>Whether the clip changes the body's velocity by more than 3 m/s.</summary>
     bool IsSharpChange() => (currentAnim.endVelocity - currentAnim.startVelocity).Magnitude() > 30000;
 
-    /// <summary>A tackle that pokes the ball away: half as hard as a controlled touch, plus 4 m/s away from the
-    /// tackler.</summary>
+    /// <summary>Pokes the ball away in a tackle: half as hard as a controlled touch, plus 4 m/s away from the tackler.</summary>
     void PokeBall(FixVector3 ballNow, SFix miss)
     {
         FixVector3 toBall = (ballNow - motion.position).FlattenZ().NormalizedOr(FixVector3.Zero);
@@ -132,7 +131,7 @@ sealed partial class BallStriker(MatchHumanoid body)
         FinishTouch(BallTouchKind.Accidental);
     }
 
-    /// <summary>A sliding tackle, which kicks the ball away at 6 m/s.</summary>
+    /// <summary>Kicks the ball away in a sliding tackle, at 6 m/s.</summary>
     void SlideBall(SFix miss)
     {
         Ball ball = match.GetBall();
@@ -146,10 +145,12 @@ sealed partial class BallStriker(MatchHumanoid body)
 
     // Velocities
 
-    /// <summary>The less cleanly the ball is hit (`miss`), the more it keeps of its own velocity.</summary>
+    /// <summary>Mixes the velocity that a touch gives the ball with its own. The less cleanly the ball is hit (`miss`), the more
+    /// it keeps of its own.</summary>
     static FixVector3 Blend(FixVector3 struck, FixVector3 own, SFix miss) => struck * (1 - miss) + own * miss;
 
-    /// <summary>Balls that move away from the body keep more of their velocity than those that approach.</summary>
+    /// <summary>Returns the velocity that a ball keeps if the touch misses it: more if it moves away from the body, less if it
+    /// approaches.</summary>
     FixVector3 GetRetainedVelocity(FixVector3 ballNow)
     {
         FixVector3 movement = match.GetBall().GetMovementL();
@@ -157,7 +158,7 @@ sealed partial class BallStriker(MatchHumanoid body)
         return movement * (1 + SFix.Cos(movement.AngleTo(toBall)));
     }
 
-    /// <summary>Plays the ball further ahead if the player wants to run after it.</summary>
+    /// <summary>Makes the ball 35% faster if the player wants to run after it.</summary>
     FixVector3 KnockOn(FixVector3 velocity)
     {
         var moves = currentAnim.command.specialMoves | footballer.Skills.GetTimedMoveCommand();
@@ -189,7 +190,8 @@ sealed partial class BallStriker(MatchHumanoid body)
         PlaySound(MatchSignalKind.KickSound, velocity - ball.GetMovementL(), 0.5f, (long)currentAnim.actionType,
             isHeader ? 1 : 0);
         ball.Touch(velocity, currentAnim.actionType, footballer);
-        // Otherwise a goalkeeper's kick could bounce off one of his defenders into the goal.
+        // The ball passes through players for a moment. Otherwise a goalkeeper's kick could bounce off a defender into his own
+        // goal.
         if (isHeader || footballer.IsGoalkeeper() && currentAnim.actionType.IsKick())
             ball.CollisionNeg = match.GetMatchTimeMs() + GameDefines.kHighBallCollisionNeg;
     }
@@ -224,7 +226,8 @@ sealed partial class BallStriker(MatchHumanoid body)
 
     BallTouchKind GetTouchKind() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
 
-    /// <summary>The lower `exponent`, the louder soft kicks are. `b` and `c`: see `MatchSignalKind`.</summary>
+    /// <summary>Reports the sound of a touch. The faster the ball, the louder it is; the lower `exponent`, the louder soft
+    /// touches are. `b` and `c`: see `MatchSignalKind`.</summary>
     void PlaySound(MatchSignalKind sound, FixVector3 velocity, float exponent, long b = 0, long c = 0)
     {
         float speed = (float)SFixMath.InverseLerp(velocity.Magnitude().ToMetres(), 4, 40);

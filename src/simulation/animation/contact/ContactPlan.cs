@@ -33,7 +33,7 @@ public struct ContactPlan
     public ulong contactTime;
     /// <summary>Whether playback speed is adjusted so that the contact frame falls on `contactTime`.</summary>
     public bool timeScaled;
-    /// <summary>1000 for every plan with a clip. No decision depends on it.</summary>
+    /// <summary>Rating of the touch. Always 1000, and no decision depends on it.</summary>
     public SFix fitValue;
     /// <summary>Expected position of the ball at the touch, in pitch coordinates.</summary>
     public FixVector3 fitTarget;

@@ -4,7 +4,7 @@ namespace Simulation;
 sealed partial class ContactPlanner
 {
     readonly List<ContactCandidate> touchCandidates = new(10);
-    /// <summary>Numbers of a clip's contact points, in the order in which they are tried.</summary>
+    /// <summary>Indexes of a clip's contact points, in the order in which they are tried.</summary>
     readonly List<int> scratchClipIndices = new(10);
 
     /// <summary>Fills `touchCandidates` for a body that enters a clip at `entry`. Touches at the wrong height are left out unless
@@ -54,7 +54,7 @@ sealed partial class ContactPlanner
         }
     }
 
-    /// <summary>Fills `order` with the numbers from the middle one back to the first, then on to the last.</summary>
+    /// <summary>Fills `order` with indexes: from the middle one back to the first, then from the middle to the last.</summary>
     static void BuildSearchOrder(List<int> order, int count)
     {
         order.Clear();
@@ -76,8 +76,8 @@ sealed partial class ContactPlanner
         return body.ToBodyFrame(ball - motion.position);
     }
 
-    /// <summary>Where the ball will be, in pitch coordinates. Tackles predict it from the dribbler's movement, all other actions
-    /// from its own.</summary>
+    /// <summary>Returns where the ball will be in `ms`, in pitch coordinates. For tackles this is predicted from the movement of
+    /// the dribbler, for all other actions from that of the ball.</summary>
     FixVector3 PredictBall(uint ms) => request.action is PlayerActionType.Sliding or PlayerActionType.Interfere
         ? body.PredictDribbledBall(ms)
         : body.PredictBall(ms);
@@ -95,7 +95,7 @@ sealed partial class ContactPlanner
         return gap < new SFix(22, 100);
     }
 
-    /// <summary>Position of the limb at the touch if the body enters the clip at its current speed.</summary>
+    /// <summary>Returns the position of the limb at the touch if the body enters the clip at its current speed.</summary>
     FixVector3 ContactReferencePoint(AnimClip clip, int entry, List<FixVector3> clipPoints)
     {
         ContactCandidate first = touchCandidates[0];

@@ -19,8 +19,8 @@ sealed partial class ContactPlanner
         return ball.IsSlow && ball.PredictL(lastChanceMs).x * team.GetDefendedSide() > match.Defines.pitchHalfWL;
     }
 
-    /// <summary>Considers a clip as a dive that misses: if none reaches the shot, the goalkeeper dives where he comes closest to
-    /// it.</summary>
+    /// <summary>Considers a clip for a dive that misses the ball. If no clip reaches a shot, the goalkeeper dives to where he
+    /// comes closest to it.</summary>
     void ConsiderMiss(int position, AnimClip clip, int entry, in ContactCandidate contact, ContactOutcome outcome,
         FixVector3 ball, FixVector3 touch)
     {

@@ -39,8 +39,8 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
 
     public int RejectedTouchCount => reach.RejectedTouchCount;
 
-    /// <summary>Chooses one of the candidates and fits its path, unless it would only repeat what body and ball already
-    /// do.</summary>
+    /// <summary>Chooses one of the candidates and calculates its path. Returns no clip if it would only repeat what body and ball
+    /// already do.</summary>
     public ContactPlan ChooseBallActionClip(PlayerCommand command, bool kickRequested, FixVector3 lookDirection)
     {
         request = new(command, lookDirection, kickRequested);
@@ -138,10 +138,11 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
         }
     }
 
-    /// <summary>Maximum difference between the ankles of body and clip at the entry frame, squared.</summary>
+    /// <summary>Returns the maximum squared difference between the ankles of the body and those of the clip at the entry
+    /// frame.</summary>
     long GetPoseThreshold()
     {
-        // 0.5 or 0.4 m.
+        // The squares of 0.5 and 0.4 m.
         long threshold = request.command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
         // A user's kick does not wait for a better match: blending hides the difference.
         return request.kickRequested && footballer.GetActiveController().IsKickDue ? threshold * 4 : threshold;
@@ -230,7 +231,8 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
         return playFaster ? ContactOutcome.Reached : outcome;
     }
 
-    /// <summary>The point closest to the limb on the ball's path, from 6 ms before to 3 ms after the given moment.</summary>
+    /// <summary>Returns the point on the ball's path that is closest to the limb, from 6 ms before to 3 ms after the ball is at
+    /// `ball`.</summary>
     FixVector3 SnapToBallPath(FixVector3 ball, FixVector3 velocity, FixVector3 limb)
     {
         FixVector3 before = ball - velocity * 6 / 1000;
@@ -294,8 +296,8 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
     static readonly SFix contactCorrectionDeadZone = new(2, 100);
     static readonly SFix contactCorrectionMinCut = SFix.kDotTwo;
 
-    /// <summary>The offset by which the body is moved to reach the ball. Inverse kinematics covers part of the distance for feet,
-    /// but not for hands and heads.</summary>
+    /// <summary>Returns the offset by which the body is moved to reach the ball. For feet, inverse kinematics covers part of the
+    /// distance, but not for hands and heads.</summary>
     FixVector3 GetContactCorrection(FixVector3 offset, long ballHeight)
     {
         if (MatchHumanoid.ContactCorrectionZeroOn) return default;

@@ -31,7 +31,7 @@ public enum ContactOutcome
 [Scratch]
 sealed class ContactReach(MatchPlayer footballer)
 {
-    /// <summary>Tolerance by contact frame: early contacts have to be more precise.</summary>
+    /// <summary>Factor for the tolerance, by contact frame: early contacts have to be more precise.</summary>
     static readonly SFix[] contactWeights = [.. Enumerable.Range(0, 400).Select(static frame =>
     {
         SFix weight = SFix.Pow((SFix)frame / 15, SFix.kDotSeven);
@@ -67,8 +67,8 @@ sealed class ContactReach(MatchPlayer footballer)
         return offset.RotateXY(heading);
     }
 
-    /// <summary>Sets how far from the limb the player can play the ball. `reach` later grows the better ball, limb and speed suit
-    /// each other; `slack` does not.</summary>
+    /// <summary>Adapts the tolerance, in metres, to the action and the situation. `reach` is the part that `ScoreBallControl`
+    /// later increases, `slack` the constant part.</summary>
     void AdjustContactTolerance(in ContactRequest request, ref SFix reach, ref SFix slack, long ballHeight, int contactFrame)
     {
         PlayerActionType action = request.action;
@@ -137,8 +137,8 @@ sealed class ContactReach(MatchPlayer footballer)
         return ClassifyMissedControl(moment, ball, contact);
     }
 
-    /// <summary>A running body cannot catch up with the ball, but can wait for it: the faster it runs, the further behind the
-    /// limb it can play the ball, up to 1 m.</summary>
+    /// <summary>Returns how far behind its limb a running body can still play the ball: up to 1 m, the faster it runs the more.
+    /// It can wait for a ball that is behind, but not catch up with one ahead.</summary>
     static FixVector3 GetLag(in ContactMoment moment)
     {
         // Mostly the velocity at the touch.
@@ -150,7 +150,7 @@ sealed class ContactReach(MatchPlayer footballer)
         return back * length;
     }
 
-    /// <summary>Returns `reach`, increased the better ball, limb and speed suit each other.</summary>
+    /// <summary>Returns `reach`, which grows the better the ball, the limb and their speeds match.</summary>
     static SFix ScoreBallControl(SFix reach, in ContactMoment moment, FixVector3 ballVelocity, FixVector3 ball,
         FixVector3 contact, FixVector3 ideal)
     {
@@ -195,8 +195,8 @@ sealed class ContactReach(MatchPlayer footballer)
     static bool CheckNearTouch(FixVector3 ball, FixVector3 hands, bool far) =>
         FixVector3.Distance(ball, hands) <= (far ? 20000 : 3000);
 
-    /// <summary>Whether the ball passes just out of reach of the fully stretched hands, so that waiting would not help. The
-    /// distance beyond the hands counts a tenth, the distance to the side ten times.</summary>
+    /// <summary>Whether the ball passes just out of reach of the fully stretched hands, so that waiting would not help. In `gap`,
+    /// the distance beyond the hands counts a tenth, and the distance to the side ten times.</summary>
     static bool ApplyLoftedTouch(FixVector3 gap, FixVector3 hands, FixVector3 velocity)
     {
         const long maxGap = 20000, fullStretch = 18000;

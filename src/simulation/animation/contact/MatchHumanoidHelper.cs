@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// <summary>Fast powers with an error of about 1%, calculated from the bits of floats. Good enough for the volume of kicks, but
-/// never use them for anything that affects the match.</summary>
+/// <summary>Fast, approximate powers, used for the volume of kicks. The name is misleading: nothing here is about bodies. The
+/// error of about 1% comes from using the bits of floats, so never use this for anything that affects the match.</summary>
 static class MatchHumanoidHelper
 {
     const uint mantissa = 0x7FFFFF, half = 0x3F000000;
     const int one = 1 << 23;
 
-    /// <summary>Returns 0 if `x` is 0, whatever the power.</summary>
+    /// <summary>Returns `x` to the power of `p`, or 0 if `x` is 0.</summary>
     public static float FastPow(float x, float p)
     {
         const float nothing = 1e-7f;
@@ -16,8 +16,8 @@ static class MatchHumanoidHelper
         return power is >= 0 and < nothing ? 0 : power;
     }
 
-    /// <summary>The exponent is in the upper bits. A rational function corrects the straight line between two powers of
-    /// 2.</summary>
+    /// <summary>Returns the binary logarithm of `x`. Reads the integer part from the exponent bits of the float, and approximates
+    /// the rest by a rational function.</summary>
     public static float FastLog2(float x)
     {
         uint bits = BitConverter.SingleToUInt32Bits(x);

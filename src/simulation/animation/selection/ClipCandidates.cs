@@ -233,7 +233,7 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
         return best;
     }
 
-    /// <summary>Outweighs all other keys.</summary>
+    /// <summary>Returns a sort key that outweighs all others, and puts basic clips first.</summary>
     long GetGroupKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
 
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)

@@ -7,7 +7,7 @@ public abstract class ClipRankCriterion(AnimationLibrary library)
 
     public abstract long ComputeKey(int clipIndex);
 
-    /// <summary>A lower bound of the key that is quick to calculate.</summary>
+    /// <summary>Returns a lower bound of the key that is quick to calculate.</summary>
     public virtual long ComputeKeyLowerBound(int clipIndex) => long.MinValue;
 
     protected AnimClip Clip(int clipIndex) => library.GetClip(clipIndex);
@@ -94,8 +94,8 @@ public sealed class StartFacingCriterion(AnimationLibrary library) : ClipRankCri
     }
 }
 
-/// <summary>Number of gaits between the start of the clip and the body, plus a half unless the clip's start lies between the
-/// body's gait and the end of the clip.</summary>
+/// <summary>Difference between the gait at the start of the clip and that of the body. Adds a half unless the start of the clip
+/// lies between the gait of the body and the end of the clip.</summary>
 public sealed class SpeedBandCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>Gait of the body.</summary>

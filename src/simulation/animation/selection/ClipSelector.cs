@@ -12,7 +12,8 @@ sealed class ClipSelector(MatchHumanoid body, ClipCandidates candidates)
     readonly ClipPlayback currentAnim = body.GetPlayback();
     readonly HumanoidMotionState motion = body.GetMotionState();
 
-    /// <summary>Returns false if there is none and the current clip should continue.</summary>
+    /// <summary>Finds and sorts the clips that can carry out the command. Returns false if there is none, and the current clip
+    /// should continue.</summary>
     public bool FindCandidates(PlayerCommand command, InterruptionReason reason)
     {
         PlayerDecisionFlags query = candidates.Query;
@@ -212,8 +213,8 @@ sealed class ClipSelector(MatchHumanoid body, ClipCandidates candidates)
 
     static readonly SFix outOfBreath = SFix.kDotThree;
 
-    /// <summary>Near the ball, players are ready for it. Further away, those out of breath rest their hands on their thighs, and
-    /// the others take turns looking around.</summary>
+    /// <summary>Returns the stance of a waiting player. Near the ball, he is ready for it. Further away, he rests his hands on
+    /// his thighs if he is out of breath; otherwise players take turns looking around.</summary>
     int GetWaitingIdleLevel()
     {
         const long near = 300000;
@@ -224,7 +225,7 @@ sealed class ClipSelector(MatchHumanoid body, ClipCandidates candidates)
             ? IdleLevel.LookingAround : IdleLevel.Relaxed;
     }
 
-    /// <summary>Stance for a restart.</summary>
+    /// <summary>Stance in which the player is placed for a restart.</summary>
     public int PlacedIdleLevel
     {
         get

@@ -102,8 +102,8 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
             : SFix.FromRaw((fit.endTurn * fit.adaptation / One << SFix.kFractionBits) / One);
     }
 
-    /// <summary>Factor for the body's acceleration: lower shortly after the player has taken the ball, especially for poor
-    /// dribblers, and after a push, especially with poor balance.</summary>
+    /// <summary>Returns the factor for the body's acceleration. It is lower shortly after the player has taken the ball,
+    /// especially for poor dribblers, and after a push, especially with poor balance.</summary>
     long GetAccelerationScale()
     {
         long recency = player.GetBallTimerRemaining(1000, 0);
@@ -114,7 +114,7 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         return (long)(SFix.FromInt(scale) * accelerationFactor);
     }
 
-    /// <summary>Weight of the clip's own final velocity in the target velocity of the path.</summary>
+    /// <summary>Returns the weight of the clip's own final velocity in the target velocity of the path.</summary>
     static long GetClipEndWeight(in PathFit fit)
     {
         var info = fit.clip.Info;
@@ -128,7 +128,8 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         };
     }
 
-    /// <summary>Weight of the requested velocity in each step of the path. The clip's own velocity makes up the rest.</summary>
+    /// <summary>Returns the weight of the requested velocity in each step of the path. The clip's own velocity makes up the
+    /// rest.</summary>
     static long GetAdaptation(in PathFit fit)
     {
         var info = fit.clip.Info;
@@ -191,7 +192,7 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         return FitOptions.limitAcceleration ? change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time)) : change;
     }
 
-    /// <summary>The clip's own direction, at a speed closer to the requested one.</summary>
+    /// <summary>Returns a velocity in the clip's own direction, at a speed closer to the requested one.</summary>
     static FixVector3 GetAdaptedVelocity(in PathFit fit, FixVector3 own, long bodySpeed, long progress)
     {
         var info = fit.clip.Info;
@@ -214,7 +215,8 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         return direction * wanted / One;
     }
 
-    /// <summary>Sprint clips are authored for a single speed: stretches the part above 6 m/s to the player's top speed.</summary>
+    /// <summary>Converts the speed in a sprint clip to that of the player. Such clips are authored for a single top speed, so the
+    /// part above 6 m/s is stretched or shrunk to his.</summary>
     public static long RemapSprintSpeed(long speed, long animSprintSpeed, long topSpeed)
     {
         const long sprint = GameDefines.kWalkSprintSwitchL;
@@ -235,8 +237,9 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         return change - velocity * loss / One;
     }
 
-    /// <summary>Maximum change of velocity in one step: about 0.5 m/s for most clips, so that those which stop or turn within a
-    /// quarter of a second do not jerk. Increases over the first 80 ms of a clip, and is lower for fast bodies.</summary>
+    /// <summary>Returns the maximum change of velocity in one step: about 0.5 m/s for most clips, so that those which stop or
+    /// turn within a quarter of a second do not jerk. Increases over the first 80 ms of a clip, and is lower for fast
+    /// bodies.</summary>
     static long GetMaxSpeedChange(in PathFit fit, long size, int time)
     {
         long sprint = GetSprintShare(size);
@@ -249,8 +252,8 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
 
     static long GetSprintShare(long speed) => SFixMath.ClampLong(speed * One / GameDefines.kSprintVelocityL, 0, One);
 
-    /// <summary>In the last two steps, stops the body if the clip ends standing, and keeps it moving if the clip ends
-    /// moving.</summary>
+    /// <summary>Corrects the velocity in the last two steps: stops the body if the clip ends standing, and keeps it moving if the
+    /// clip ends moving.</summary>
     FixVector3 SettleEndVelocity(AnimClip clip, FixVector3 velocity)
     {
         bool endsMoving = AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle;
@@ -284,8 +287,8 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         }
     }
 
-    /// <summary>Scales the length of steps: the inverse of the agility factor, because agile players play their clips
-    /// faster.</summary>
+    /// <summary>Returns a factor for the length of each step: the inverse of the agility factor, because agile players play their
+    /// clips faster.</summary>
     SFix GetStepLengthFactor() =>
         (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
 }

@@ -43,7 +43,7 @@ public sealed class CoachTacticRoutineInfo
 
     static int GetOrZero(SFix[]? values, int index) => values != null && (uint)index < values.Length ? (int)values[index] : 0;
 
-    /// <summary>Truncates the sum after every addition, so fractions never add up.</summary>
+    /// <summary>Returns the sum of the values. It is truncated after every addition, so fractions never add up.</summary>
     static int Total(SFix[]? values)
     {
         int total = 0;

@@ -24,7 +24,7 @@ public sealed class FormationEntry
 
     public FormationEntry(FormationEntry source) => Clone(source);
 
-    /// <summary>Copies all values from `source`, except that both share the list `addFxName`.</summary>
+    /// <summary>Copies all values from `source`. Only the list `addFxName` is shared with it.</summary>
     public void Clone(FormationEntry source)
     {
         role = source.role;

@@ -2,18 +2,20 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>White stats are stored as they are. Green stats are stored times 100 (percentages times 10000) and scaled down when
-/// read.</summary>
+// The player's stats. White ones are stored as they are. Green ones are stored times 100 (percentages times 10000), and scaled
+// down when they are read.
 public partial class PlayerData
 {
-    /// <summary>The current value, with the bonuses from buffs and from his formation slot. `origValue` has no effect.</summary>
+    /// <summary>Returns the current value of a white stat, with the bonuses from buffs and from his formation slot. `origValue`
+    /// has no effect.</summary>
     public SFix GetStat(int stat, bool origValue = false) =>
         whiteAddStats[stat] * BuffFactor + (whiteStats[stat] + whiteAddFormationStats[stat]);
 
     public SFix GetStat(PlayerProperty stat, bool origValue = false) => GetStat((int)stat, origValue);
     public SFix GetGreenStat(PlayerGreenStat stat, bool origValue = false) => GetGreenStat((int)stat, origValue);
 
-    /// <summary>Leaves out buffs if `origValue` is true.</summary>
+    /// <summary>Returns the current value of a green stat, with the same bonuses, but without buffs if `origValue` is
+    /// true.</summary>
     public SFix GetGreenStat(int stat, bool origValue = false)
     {
         SFix scaled = GetGreenBase(stat);
@@ -30,7 +32,7 @@ public partial class PlayerData
     public SFix GetFormationAddWhiteStat(int stat) => whiteAddFormationStats[stat];
     public SFix GetFormationAddGreenStat(int stat) => greenAddFormationStats[stat];
 
-    /// <summary>Sets the player's own value if `origValue` is true, otherwise the bonus from buffs.</summary>
+    /// <summary>Sets a white stat: the player's own value if `origValue` is true, otherwise the bonus from buffs.</summary>
     public void SetStat(int stat, SFix value, bool origValue = false) =>
         (origValue ? whiteStats : whiteAddStats)[stat] = value;
 
@@ -79,7 +81,7 @@ public partial class PlayerData
         }
     }
 
-    /// <summary>Converts a property's absolute bonus: its value is in hundredths, or in ten-thousandths for three green
+    /// <summary>Converts an absolute bonus from a table: its value is in hundredths, or in ten-thousandths for three green
     /// stats.</summary>
     public static SFix GetFlatChange(int propertyID, int stat, int value)
     {

@@ -39,7 +39,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public int Power;
     public int Currole;
 
-    /// <summary>The club whose own players get a bonus, see `ActiveAddSupportClubValue`; 0: none.</summary>
+    /// <summary>The club that the user supports, whose players get a bonus (see `ActiveAddSupportClubValue`); 0: none.</summary>
     int supportedClub;
     public TechSlotInfo?[] TechSlotInfos = new TechSlotInfo?[6];
 
@@ -53,7 +53,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         RPPlayerID = -1;
     }
 
-    /// <summary>Copies the stats to the indexes from 1 on: up to 62 white and 34 green ones.</summary>
+    /// <summary>Creates a player with up to 62 white and 34 green stats, which are stored from index 1 on.</summary>
     public PlayerData(Config.Table tables, ReadOnlySpan<SFix> whiteStats, ReadOnlySpan<SFix> greenStats,
         ReadOnlySpan<SFix> teamBuffStats = default)
     {
@@ -143,7 +143,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public bool HasPlayed => ActiveMatchTimeStamp != 0;
     public void SetMinutes(uint value) => Minutes = value;
 
-    /// <summary>Sets `Minutes`, which holds seconds of the match clock. Later calls change nothing.</summary>
+    /// <summary>Calculates `Minutes`, which, despite its name, holds displayed seconds. Later calls change nothing.</summary>
     public void CalculatePlayerMinutes(ulong matchEndTime)
     {
         if (Minutes != 0 || !HasPlayed || Match == null) return;
@@ -152,8 +152,8 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     // Stamina
 
-    /// <summary>Updates maximum stamina from `Capacity`. During a match he keeps his current stamina, up to the new maximum;
-    /// before it, he starts with all of it.</summary>
+    /// <summary>Updates maximum stamina from the stat `Capacity`. During a match he keeps his current stamina, up to the new
+    /// maximum; before it, he starts with all of it.</summary>
     public void CalculateFatigue()
     {
         FatigueFactorInvMax = GetGreenStat((int)PlayerGreenStat.Capacity, true);
@@ -171,10 +171,10 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     // Identity
 
-    /// <summary>-1: no club.</summary>
+    /// <summary>Returns the league of his club; -1: none.</summary>
     public int GetLeagueID() => ClubID == -1 ? -1 : tables.GetClubByID(ClubID)?.LeagueID ?? -1;
 
-    /// <summary>URL of his portrait, or null if he has none.</summary>
+    /// <summary>Returns the URL of his portrait, or null if he has none.</summary>
     public string? GetHeadIcon()
     {
         if (IconUrlID == HeadIcon) return IconUrl;

@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Simulation;
 
-/// <summary>Name, crest, shirts and titles.</summary>
+// The team's name, crest, shirts and titles.
 public partial class TeamData
 {
     /// <summary>IDs of the available shirts. The first one is worn.</summary>
@@ -19,7 +19,7 @@ public partial class TeamData
     public void SetTeamName(string name) => Name = name;
     public void SetTeamIconId(string id) => Icon = int.Parse(id, CultureInfo.InvariantCulture);
 
-    /// <summary>Ignores pools of fewer than three shirts.</summary>
+    /// <summary>Sets the IDs of the available shirts. Ignores lists of fewer than three.</summary>
     public void SetTeamShirtPool(IReadOnlyList<int>? pool)
     {
         if (pool == null || pool.Count < 3) return;
@@ -44,7 +44,7 @@ public partial class TeamData
         KeeperShirtNoColor = FloatColor.ColorFromList(row.KeeperNoColor);
     }
 
-    /// <summary>URL of the crest.</summary>
+    /// <summary>Returns the URL of the crest.</summary>
     public string GetTeamLogo()
     {
         if (IconUrlID == Icon) return IconUrl;
@@ -56,7 +56,7 @@ public partial class TeamData
 
     public bool CheckClubTitleActive(int id) => ActivateClubTitle.Contains(id);
 
-    /// <summary>Name of the effect of the highest active title that has one, otherwise an empty string.</summary>
+    /// <summary>Returns the name of the effect of the highest active title that has one, otherwise an empty string.</summary>
     public string GetClubTitleEffect()
     {
         const int PageWithEffects = 4;

@@ -50,7 +50,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     public Dictionary<int, CoachTacticRoutineInfo> CoachTacticRoutine = [];
     public SFix teamChemistry;
 
-    /// <summary>Marks own goals after the scorer's name, in the user's language.</summary>
+    /// <summary>Text after a scorer's name that marks own goals, in the user's language.</summary>
     [Scratch] public string OwnGoalText = "OwnGoal";
 
     public TeamData(Config.Table tables, int teamDatabaseID = 0)
@@ -108,7 +108,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 
     public void SetFormationEntry(int num, FormationEntry entry) => formation[num] = new FormationEntry(entry);
 
-    /// <summary>Indexes (0 to 10) of the slots in one line of the team.</summary>
+    /// <summary>Returns the indexes (0 to 10) of the slots in one line of the team.</summary>
     public List<int> GetRoleDefineIds(PlayerRoleDefine roleDefine)
     {
         List<int> slots = [];
@@ -117,8 +117,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return slots;
     }
 
-    /// <summary>The strongest player who has not been sent off and plays a role other than `role`; the first of the line-up if
-    /// there is none.</summary>
+    /// <summary>Returns the strongest player who has not been sent off and plays a role other than `role`, or the first of the
+    /// line-up if there is none.</summary>
     public PlayerData GetMaxPowerPlayer(int role)
     {
         PlayerData strongest = playerData[0];
@@ -132,8 +132,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return strongest;
     }
 
-    /// <summary>ID of the strongest player who has not been sent off, leaving out `discardPlayerID`; 0 if there is none. `role`
-    /// only selects this overload.</summary>
+    /// <summary>Returns the ID of the strongest player who has not been sent off, leaving out `discardPlayerID`; 0 if there is
+    /// none. `role` has no effect: it only distinguishes this method from the other one.</summary>
     public int GetMaxPowerPlayer(PlayerRole role, int discardPlayerID = 0)
     {
         int strongest = 0, power = 0;
@@ -164,7 +164,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// <summary>Number of substitutions. Always 0: they are not counted.</summary>
+    /// <summary>Always returns 0: substitutions are not counted.</summary>
     public int GetSwitchTimes(int index, int playerType, int swIndex, int swPlayerType) => 0;
 
     public void GetSwtichPlayerMessage(Queue<MatchPlayerEventRecord> messages) { }
@@ -177,7 +177,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return false;
     }
 
-    /// <summary>Pushes slots apart that are closer than 0.5, a quarter of the pitch's length.</summary>
+    /// <summary>Moves slots apart that are closer than 0.5, a quarter of the pitch's length.</summary>
     public void ChangePos()
     {
         const int maxIterations = 10;
@@ -213,7 +213,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 
     public void AddCards() => Cards++;
 
-    /// <summary>Own goals are marked after the scorer's name.</summary>
+    /// <summary>Adds a goal to the list of scorers. Own goals are marked after the scorer's name.</summary>
     public void AddGoal(string goalPlayerName, int timeMin, bool isOwnGoal = false)
     {
         GoalPlayName.Add(isOwnGoal ? $"{goalPlayerName}({OwnGoalText})" : goalPlayerName);
@@ -252,13 +252,13 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// <summary>2: a pause has been requested; 1: a pause would be granted; 0: none is left.</summary>
+    /// <summary>Returns 2 if a pause has been requested, 1 if a request would be granted, and 0 if no pause is left.</summary>
     public int GetPauseApplyType(bool special = false) =>
         pauseApply > 0 ? 2 : pauseApplysHistory < maxPauseApplys || special ? 1 : 0;
 
     public void SetPauseApplyCount(int count) => pauseApply = count;
 
-    /// <summary>Grants the requested pause: returns 1, or 0 if there was no request.</summary>
+    /// <summary>Grants the requested pause. Returns 1, or 0 if none was requested.</summary>
     public int GetPauseApplyCount()
     {
         if (pauseApply < 1) return 0;

@@ -86,8 +86,8 @@ public sealed class Squad
         return team;
     }
 
-    /// <summary>3: his own role; 2: a role he also plays well; 1: the same line of the team; 0: any other outfield
-    /// role.</summary>
+    /// <summary>Returns how well a player of this role suits a slot: 3 if it is his own role, 2 if he also plays it well, 1 if it
+    /// is in the same line of the team, 0 for all others. -1: not at all, because only one of the two is a goalkeeper.</summary>
     static int GetSuitability(Config.Table tables, PlayerRole role, FormationEntry slot)
     {
         if (role == slot.role) return 3;

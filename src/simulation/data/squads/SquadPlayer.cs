@@ -87,7 +87,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             ? Math.Clamp(this[cell.Key] + points, 0, 100).ToString(CultureInfo.InvariantCulture)
             : cell.Value));
 
-    /// <summary>The number in a column of the squad file; "-" is 0.</summary>
+    /// <summary>Returns the number in a column of the squad file; "-" is 0.</summary>
     public int this[string column] =>
         row[column] == "-" ? 0 : int.TryParse(row[column], CultureInfo.InvariantCulture, out int number) ? number
             : throw new FormatException($"{Name}: {column} is \"{row[column]}\", not a whole number.");

@@ -2,8 +2,7 @@ using System.Runtime.CompilerServices;
 
 namespace Config;
 
-/// <summary>Lookups by key. If there is no such row, they return `def`; without a `def`, they log an error and return
-/// null.</summary>
+// Lookups by key. If there is no such row, they return `def`; without a `def`, they log an error and return null.
 public sealed partial class Table
 {
     public AIConfigDefine? GetAIConfigByID(int ID, AIConfigDefine? def = null) => Find(AIConfig.byID, ID, def);

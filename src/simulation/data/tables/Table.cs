@@ -55,7 +55,7 @@ public sealed partial class Table
     readonly Dictionary<string, CDefine> constants = [];
     readonly Dictionary<string, TeamTacticValueDefine> tacticValues = [];
 
-    /// <summary>The build ID that a table file must have.</summary>
+    /// <summary>Returns the build ID that a table file must have.</summary>
     public static string GetBuildID() => Convert.ToHexStringLower(MD5.HashData([]));
 
     /// <summary>Reads a table file. Throws if it is damaged or comes from another version or build.</summary>

@@ -42,7 +42,7 @@ public sealed class TableDataReader
     /// <summary>Checksum of everything after the header. Empty until the header has been read.</summary>
     public string Checksum { get; private set; } = "";
 
-    /// <summary>Leaves the reader at the first row. If `build` is null, any build is accepted.</summary>
+    /// <summary>Reads and checks the header, which ends at the first row. If `build` is null, any build is accepted.</summary>
     public TableHeader ReadHeader(string? build)
     {
         try

@@ -425,6 +425,7 @@ public sealed class QualifyMatchStageDefine
 {
     public int ID;
     public int MatchDefine;
+    // PC: the user's team. NPC: the opponents.
     public int PCTeam;
     public int NPCTeam;
     public int Host;
@@ -620,6 +621,7 @@ public sealed class TeamTacticRoutineGroupDefine
     public List<int> RoleID = [];
     public List<string> RoleDesc = [];
     public int PropType;
+    /// <summary>Bonus on the property `PropType`.</summary>
     public int PropValue;
 }
 

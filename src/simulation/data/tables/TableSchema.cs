@@ -72,7 +72,7 @@ public sealed class TableColumn
         else member.SetValue(row, value);
     }
 
-    /// <summary>The elements of a list column, or the single value of any other.</summary>
+    /// <summary>Returns the elements of a list column, or the single value of any other.</summary>
     public IEnumerable ValuesOf(object row) => IsList ? (IEnumerable)member.GetValue(row)! : new[] { member.GetValue(row)! };
 }
 
@@ -92,7 +92,7 @@ public static class TableTag
 
 public interface IRows : IList
 {
-    /// <summary>Returns false if another row already has this ID.</summary>
+    /// <summary>Adds a row to the lookup by ID. Returns false if another row already has this ID.</summary>
     bool Index(int ID, object row);
 }
 

@@ -53,7 +53,8 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
             startIndex = writeIndex;
     }
 
-    /// <summary>Position 0 is the oldest sample. Positions past the end log an error, but still return a sample.</summary>
+    /// <summary>Returns the sample at a position; 0 is the oldest. Positions past the end log an error, but still return a
+    /// sample.</summary>
     public T GetValue(int position)
     {
         if (position >= items.Length)

@@ -12,7 +12,7 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
 
     public int Count() => samples.Count();
 
-    /// <summary>Ignores the value if the last sample has the same timestamp.</summary>
+    /// <summary>Adds a sample, unless the last one has the same timestamp.</summary>
     public void Add(T value, ulong time)
     {
         int count = samples.Count();
@@ -22,8 +22,8 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
 
     public void Clear() => samples.Clear();
 
-    /// <summary>The interpolated value at `time - delay`. Never extrapolates: times outside the samples return the oldest or
-    /// newest one.</summary>
+    /// <summary>Returns the value at `time - delay`, interpolated. Never extrapolates: times outside the samples return the
+    /// oldest or newest one.</summary>
     public T GetValue(ulong time, ulong delay)
     {
         if (samples.Count() == 0)
@@ -49,7 +49,7 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
         return Blend(previous.value, next.value, SFixMath.InverseLerpScaled((long)target, (long)previous.time, (long)next.time));
     }
 
-    /// <summary>`weight` goes from 0 (`previous`) to 10000 (`next`).</summary>
+    /// <summary>Interpolates between two samples. `weight` goes from 0 (`previous`) to 10000 (`next`).</summary>
     protected abstract T Blend(T previous, T next, long weight);
 }
 

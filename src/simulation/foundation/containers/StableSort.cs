@@ -10,7 +10,7 @@ public static class StableSort
 
     public static void Sort<T>(List<T> items) where T : IComparable<T> => Sort(items, Comparer<T>.Default);
 
-    /// <summary>Pass a static lambda: one that captures variables is allocated on every call.</summary>
+    /// <summary>Sorts a list. Pass a static lambda, because one that captures variables is allocated on every call.</summary>
     public static void Sort<T>(List<T> items, Comparison<T> compare) => Sort(CollectionsMarshal.AsSpan(items), compare);
 
     public static void Sort<T, TComparer>(List<T> items, TComparer comparer) where TComparer : IComparer<T> =>
@@ -71,7 +71,8 @@ public static class StableSort
         MergeRuns(items[split..], middle - left, comparer);
     }
 
-    /// <summary>Number of items in a sorted run that are less than `item` (limit 0), or not greater than it (limit 1).</summary>
+    /// <summary>Returns how many items in a sorted run are less than `item` (limit 0), or not greater than it (limit
+    /// 1).</summary>
     static int CountBefore<T, TComparer>(Span<T> run, T item, int limit, TComparer comparer) where TComparer : IComparer<T>
     {
         int from = 0;

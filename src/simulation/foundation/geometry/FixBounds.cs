@@ -24,7 +24,7 @@ public sealed class FixBounds
     public void SetMin(FixVector3 value) => Set(value, max);
     public void SetMax(FixVector3 value) => Set(min, value);
 
-    /// <summary>An empty box contains and intersects nothing.</summary>
+    /// <summary>Makes the box empty, so that it contains and intersects nothing.</summary>
     public void SetEmpty() => Set(FixVector3.CreateUniform(long.MaxValue), FixVector3.CreateUniform(-long.MaxValue));
 
     public void Expand(long amount) => Set(min - amount, max + amount);
@@ -37,7 +37,7 @@ public sealed class FixBounds
         radiusDirty = true;
     }
 
-    /// <summary>False if the boxes merely touch.</summary>
+    /// <summary>Whether the boxes overlap. False if they merely touch.</summary>
     public bool Intersects(FixBounds other) =>
         other.min.x < max.x && other.min.y < max.y && other.min.z < max.z
         && min.x < other.max.x && min.y < other.max.y && min.z < other.max.z;
@@ -57,7 +57,7 @@ public sealed class FixBounds
         return center;
     }
 
-    /// <summary>Half the diagonal.</summary>
+    /// <summary>Returns half the length of the diagonal.</summary>
     public long GetRadius()
     {
         if (radiusDirty)

@@ -47,7 +47,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 
     static SFix Fraction(int value) => new(value, One);
 
-    /// <summary>Rotation by `angle` (in radians) about a unit axis.</summary>
+    /// <summary>Returns the rotation by `angle` (in radians) about a unit axis.</summary>
     public static FixQuaternion SetAngleAxis(SFix angle, SVector3 axis)
     {
         SFix half = angle * SFix.kHalf;
@@ -55,8 +55,8 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return FromSFix(sin * axis.x, sin * axis.y, sin * axis.z, SFix.Cos(half));
     }
 
-    /// <summary>Rotates by `a` about x, then by `c` about z, then by `b` about y, in radians. `ToEulerAngles` uses another
-    /// order.</summary>
+    /// <summary>Returns a rotation by `a` about x, then by `c` about z, then by `b` about y, in radians. `ToEulerAngles` uses
+    /// another order.</summary>
     public static FixQuaternion FromEulerAngles(SFix a, SFix b, SFix c)
     {
         SFix cosB = SFix.Cos(b / 2), sinB = SFix.Sin(b / 2);
@@ -71,7 +71,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
             cosBoth * cosA - sinBoth * sinA);
     }
 
-    /// <summary>Applies `b` first, then `a`.</summary>
+    /// <summary>Combines two rotations: first `b`, then `a`.</summary>
     public static FixQuaternion operator *(FixQuaternion a, FixQuaternion b) => new(
         (a.x * b.w + a.w * b.x + a.y * b.z - a.z * b.y) / One,
         (a.y * b.w + a.w * b.y + a.z * b.x - a.x * b.z) / One,
@@ -108,21 +108,21 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return new(x * factor / One, y * factor / One, z * factor / One, w * factor / One);
     }
 
-    /// <summary>The inverse of a unit quaternion.</summary>
+    /// <summary>Returns the opposite rotation. Only valid for unit quaternions.</summary>
     public FixQuaternion Inverse()
     {
         int length = Length();
         return length == 0 ? identity : new(x * -One / length, y * -One / length, z * -One / length, w * One / length);
     }
 
-    /// <summary>The rotation that leads from this one to `other`.</summary>
+    /// <summary>Returns the rotation that leads from this one to `other`.</summary>
     public FixQuaternion RotationTo(FixQuaternion other) => other * Inverse();
 
-    /// <summary>Angle in 1/10000 radians, from 0 to a full turn: q and -q are the same rotation, but count as a full turn
-    /// apart.</summary>
+    /// <summary>Returns the angle between two rotations in 1/10000 radians, from 0 to a full turn: q and -q are the same
+    /// rotation, but count as a full turn apart.</summary>
     public long AngleTo(FixQuaternion other) => SFixMath.AcosRaw(SFixMath.ClampLong(Dot(other) / One, -One, One)) * 2;
 
-    /// <summary>Spherical interpolation along the shorter arc, from this rotation (t = 0) to `other` (t = 1).</summary>
+    /// <summary>Interpolates spherically along the shorter arc, from this rotation (t = 0) to `other` (t = 1).</summary>
     public FixQuaternion Slerp(SFix t, FixQuaternion other)
     {
         long dot = Dot(other);
@@ -145,8 +145,8 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return Blend(weight, other, otherWeight).Normalized();
     }
 
-    /// <summary>Normalised linear interpolation from this rotation (t = 0) to `other` (t = 10000). Cheaper than `Slerp`, and
-    /// accurate enough for rotations close to each other.</summary>
+    /// <summary>Interpolates linearly from this rotation (t = 0) to `other` (t = 10000), and normalises the result. Cheaper than
+    /// `Slerp`, and accurate enough for rotations close to each other.</summary>
     public FixQuaternion LerpNormalized(long t, FixQuaternion other) => Blend((int)(One - t), other, (int)t).Normalized();
 
     FixQuaternion Blend(int weight, FixQuaternion other, int otherWeight) => new(
@@ -165,7 +165,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
             axis /= sin;
     }
 
-    /// <summary>The same rotation with its angle multiplied by `t`.</summary>
+    /// <summary>Returns the same rotation with its angle multiplied by `t`.</summary>
     public FixQuaternion ScaleAngle(SFix t)
     {
         ToAngleAxis(out SFix angle, out SVector3 axis);
@@ -174,7 +174,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         return SetAngleAxis(angle * t % SFix.kPiTimes2, axis).Normalized();
     }
 
-    /// <summary>In radians.</summary>
+    /// <summary>Splits the rotation into one about z by `c`, then about y by `b`, then about x by `a`, in radians.</summary>
     public void ToEulerAngles(out SFix a, out SFix b, out SFix c)
     {
         ToEulerAnglesRaw(out long rawA, out long rawB, out long rawC);
@@ -183,7 +183,7 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         c = SFix.FromInt(rawC) / One;
     }
 
-    /// <summary>In 1/10000 radians.</summary>
+    /// <summary>Does the same as `ToEulerAngles`, in 1/10000 radians.</summary>
     public void ToEulerAnglesRaw(out long a, out long b, out long c)
     {
         int pitch = z * x + w * y;

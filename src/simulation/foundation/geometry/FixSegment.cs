@@ -30,7 +30,7 @@ public sealed class FixSegment : ResettableItem
 
     public long GetLength() => Direction.Magnitude();
 
-    /// <summary>Where q projects onto the line: 0 at the first point, 1 at the second, below 0 or above 1 outside the
+    /// <summary>Returns where q projects onto the line: 0 at the first point, 1 at the second, below 0 or above 1 outside the
     /// segment.</summary>
     public SFix ProjectionParameter(FixVector3 q)
     {
@@ -43,7 +43,7 @@ public sealed class FixSegment : ResettableItem
         return SFix.FromRaw(SFixMath.Div(along << SFix.kFractionBits, length));
     }
 
-    /// <summary>Distance from q to the infinite line. `t`: see `ProjectionParameter`.</summary>
+    /// <summary>Returns the distance from q to the infinite line. `t`: see `ProjectionParameter`.</summary>
     public long DistanceToPoint(FixVector3 q, out SFix t)
     {
         t = ProjectionParameter(q);
@@ -66,8 +66,8 @@ public sealed class FixSegment : ResettableItem
         return IntersectLines(other, ref t);
     }
 
-    /// <summary>Intersection of the two infinite lines; `t` is its position on this one. Parallel lines return the first point
-    /// and leave `t` unchanged.</summary>
+    /// <summary>Returns the intersection of the two infinite lines; `t` is its position on this one. If they are parallel,
+    /// returns the first point and leaves `t` unchanged.</summary>
     public FixVector3 IntersectLines(FixSegment other, ref SFix t)
     {
         FixVector3 direction = Direction;

@@ -80,7 +80,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     static long Divide(long value, long raw) => SFixMath.Div(value << 32, raw) / SFix.kOneRaw;
 
-    /// <summary>Component-wise product.</summary>
+    /// <summary>Returns the component-wise product.</summary>
     public static FixVector3 Scale(FixVector3 a, FixVector3 b) =>
         new(a.x * b.x / One10000, a.y * b.y / One10000, a.z * b.z / One10000);
 
@@ -98,14 +98,14 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public FixVector3 FlattenZ() => new(x, y, 0);
 
-    /// <summary>The squared length. 100,000,000 is one square metre.</summary>
+    /// <summary>Returns the squared length. 100,000,000 is one square metre.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long SqrMagnitude() => x * x + y * y + z * z;
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long Magnitude() => SFixMath.IntSqrt(SqrMagnitude());
 
-    /// <summary>The unit vector in the same direction; zero stays zero.</summary>
+    /// <summary>Returns the unit vector in the same direction; zero stays zero.</summary>
     public FixVector3 Normalized()
     {
         if (this == default)
@@ -115,8 +115,8 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public FixVector3 NormalizedOr(FixVector3 fallback) => this == default ? fallback : NormalizedBy(Magnitude());
 
-    /// <summary>Normalises by a length that the caller already knows. The length of a non-zero vector is only 0 if its square
-    /// overflowed.</summary>
+    /// <summary>Returns the unit vector. `length` is the length of this vector, if the caller already knows it. For a non-zero
+    /// vector it can only be 0 if its square has overflowed.</summary>
     public FixVector3 NormalizedBy(long length)
     {
         if (length == 0) return default;
@@ -134,7 +134,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return this * SFixMath.Div(length * One10000, Magnitude()) / One10000;
     }
 
-    /// <summary>The same direction, `amount` longer.</summary>
+    /// <summary>Returns the vector, lengthened by `amount`.</summary>
     public FixVector3 Extend(long amount) => NormalizedTo(amount + Magnitude());
 
     public FixVector3 ClampedMagnitude(long max)
@@ -143,7 +143,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return length <= max ? this : NormalizedBy(length).WithLength(max);
     }
 
-    /// <summary>Moves this point towards `deviant` until they are at most `maxDeviation` apart.</summary>
+    /// <summary>Returns this point, moved towards `deviant` until they are at most `maxDeviation` apart.</summary>
     public FixVector3 EnforceMaximumDeviation(FixVector3 deviant, long maxDeviation)
     {
         FixVector3 difference = deviant - this;
@@ -155,7 +155,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     /// <summary>Scales this unit vector to a length.</summary>
     public FixVector3 WithLength(long length) => new(x * length / One10000, y * length / One10000, z * length / One10000);
 
-    /// <summary>Direction on the ground in radians, from 0 to a full turn.</summary>
+    /// <summary>Returns the direction on the ground in radians, from 0 to a full turn.</summary>
     public SFix HeadingAngle()
     {
         SFix angle = ToSFix(SFixMath.Atan2Raw(y, x));
@@ -168,7 +168,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return angle < 0 ? angle + SFixMath.RawPiTimes2 : angle;
     }
 
-    /// <summary>Signed angle on the ground from `other` to this direction: positive to the left.</summary>
+    /// <summary>Returns the signed angle on the ground from `other` to this direction: positive to the left.</summary>
     public SFix AngleTo(FixVector3 other) => SFixMath.Wrap(-SFix.kPi, SFix.kPi, -ToSFix(RawAngleFrom(other)));
 
     public long AngleToRaw(FixVector3 other) => SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, -RawAngleFrom(other));
@@ -181,7 +181,8 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     /// <summary>Rotates to the left on the ground.</summary>
     public FixVector3 RotateXY(SFix angle) => RotateXY(SFix.Cos(angle), SFix.Sin(angle));
 
-    /// <summary>Rotates by the angle with this cosine and sine. Faster for many vectors and the same angle.</summary>
+    /// <summary>Rotates to the left on the ground by an angle given as cosine and sine. Faster for many vectors and the same
+    /// angle.</summary>
     public FixVector3 RotateXY(SFix cos, SFix sin)
     {
         SFix fixX = SFix.FromInt(x);

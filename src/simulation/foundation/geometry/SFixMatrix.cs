@@ -22,7 +22,7 @@ public readonly struct SFixMatrix : IEquatable<SFixMatrix>
         (this.m30, this.m31, this.m32, this.m33) = (m30, m31, m32, m33);
     }
 
-    /// <summary>Applies the scale first, then the rotation, then the translation.</summary>
+    /// <summary>Returns a transform that applies the scale first, then the rotation, then the translation.</summary>
     public static SFixMatrix SetTRS(SVector3 position, SVector3 scale, SFixQuaternion rotation)
     {
         SFixMatrix3 b = rotation.ToRotationMatrix() * scale.ConstructMatrix(SFixMatrix3.zero);

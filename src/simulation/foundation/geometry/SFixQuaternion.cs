@@ -29,7 +29,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     /// <summary>Copies the components: unlike `FixQuaternion`, without converting between coordinate systems.</summary>
     public SFixQuaternion(FloatQuaternion q) : this(q.X, q.Y, q.Z, q.W) { }
 
-    /// <summary>Rotation by `angle` (in radians) about a unit axis.</summary>
+    /// <summary>Returns the rotation by `angle` (in radians) about a unit axis.</summary>
     public static SFixQuaternion AngleAxis(SFix angle, SVector3 axis)
     {
         SFix half = angle / 2;
@@ -49,7 +49,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             c2 * c3 * c1 - s2 * s3 * s1);
     }
 
-    /// <summary>Applies `b` first, then `a`.</summary>
+    /// <summary>Combines two rotations: first `b`, then `a`.</summary>
     public static SFixQuaternion operator *(SFixQuaternion a, SFixQuaternion b) => new(
         a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
         a.w * b.y + a.y * b.w + a.z * b.x - a.x * b.z,
@@ -77,7 +77,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         return length < Epsilon ? default : length;
     }
 
-    /// <summary>The inverse of a unit quaternion.</summary>
+    /// <summary>Returns the opposite rotation. Only valid for unit quaternions.</summary>
     public SFixQuaternion Inverse()
     {
         SFix length = Magnitude();
@@ -104,7 +104,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             axis /= sin;
     }
 
-    /// <summary>The same rotation with its angle multiplied by `t`.</summary>
+    /// <summary>Returns the same rotation with its angle multiplied by `t`.</summary>
     public SFixQuaternion ScaleAngle(SFix t)
     {
         ToAngleAxis(out SFix angle, out SVector3 axis);
@@ -123,7 +123,8 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             (xz - yw) * 2, (yz + xw) * 2, SFix.kOne - (xx + yy) * 2);
     }
 
-    /// <summary>In radians. Only for the screen: uses floating-point trigonometry, which differs between machines.</summary>
+    /// <summary>Splits the rotation into three angles in radians, as `ToEulerAnglesFix` does. Only for the screen: uses
+    /// floating-point trigonometry, which differs between machines.</summary>
 #pragma warning disable RS0030 // For the screen.
     public void ToEulerAngles(out float first, out float second, out float third)
     {
@@ -142,8 +143,8 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
     }
 #pragma warning restore RS0030
 
-    /// <summary>Splits the rotation into one about z by `third`, then about y by `second`, then about x by `first`. In radians,
-    /// identical on every machine.</summary>
+    /// <summary>Splits the rotation into one about z by `third`, then about y by `second`, then about x by `first`, in radians.
+    /// The result is identical on every machine.</summary>
     public void ToEulerAnglesFix(out SFix first, out SFix second, out SFix third)
     {
         SFix pitch = x * z + y * w;

@@ -35,7 +35,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
     /// <summary>Converts from scene coordinates: swaps y and z.</summary>
     public SVector3(Float3 vector) : this(vector.X, vector.Z, vector.Y) { }
 
-    /// <summary>(0, 0, -1) after the rotation.</summary>
+    /// <summary>Creates the vector (0, 0, -1), rotated by `rotation`.</summary>
     public SVector3(SFixQuaternion rotation)
     {
         SFixQuaternion turned = rotation * new SFixQuaternion(0, 0, -1, 0) * rotation.Inverse();
@@ -80,7 +80,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return square.rawValue <= DistanceTolerance ? default : square;
     }
 
-    /// <summary>The unit vector in the same direction; vectors whose length rounds to zero become zero.</summary>
+    /// <summary>Returns the unit vector in the same direction; vectors whose length rounds to zero become zero.</summary>
     public SVector3 GetNormalized()
     {
         if (this == default)
@@ -101,17 +101,17 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return this * (length / GetLength());
     }
 
-    /// <summary>Shortens the vector to at most `length`.</summary>
+    /// <summary>Returns the vector, shortened to at most `length`.</summary>
     public SVector3 GetNormalizedMax(SFix length) => length >= GetLength() ? this : GetNormalized(default) * length;
 
-    /// <summary>Direction on the ground in radians, from 0 to a full turn.</summary>
+    /// <summary>Returns the direction on the ground in radians, from 0 to a full turn.</summary>
     public SFix GetAngle2D()
     {
         SFix angle = SFix.Atan2(y, x);
         return angle.rawValue < 0 ? angle + SFix.kPiTimes2 : angle;
     }
 
-    /// <summary>Signed angle on the ground from `other` to this direction: positive to the left.</summary>
+    /// <summary>Returns the signed angle on the ground from `other` to this direction: positive to the left.</summary>
     public SFix GetAngle2D(SVector3 other)
     {
         SFix angle = SFix.Atan2(x * other.y - y * other.x, y * other.y + x * other.x);
@@ -130,7 +130,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
 
     public SVector3 GetAbsolute() => new(SFix.Abs(x), SFix.Abs(y), SFix.Abs(z));
 
-    /// <summary>Moves this point towards `deviant` until they are at most `maxDeviation` apart.</summary>
+    /// <summary>Returns this point, moved towards `deviant` until they are at most `maxDeviation` apart.</summary>
     public SVector3 EnforceMaximumDeviation(SVector3 deviant, SFix maxDeviation)
     {
         SVector3 difference = deviant - this;
@@ -149,7 +149,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
         return SFix.Abs(angle1) < SFix.Abs(angle2) ? v1 : v2;
     }
 
-    /// <summary>The distance covered in `time` milliseconds; `direction` is in units per second.</summary>
+    /// <summary>Returns the distance covered in `time` milliseconds; `direction` is in units per second.</summary>
     public static SVector3 Extrapolate(SVector3 direction, ulong time) => direction * (SFix)time / 1000;
 
     /// <summary>Returns `matrix` with this vector on its diagonal.</summary>

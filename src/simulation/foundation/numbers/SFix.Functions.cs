@@ -9,13 +9,13 @@ public readonly partial struct SFix
     public static SFix Min(SFix a, SFix b) => a.rawValue < b.rawValue ? a : b;
     public static SFix Max(SFix a, SFix b) => a.rawValue > b.rawValue ? a : b;
 
-    /// <summary>If `min` is above `max`, values below `min` return `min`.</summary>
+    /// <summary>Limits a value to a range. If `min` is above `max`, values below `min` return `min`.</summary>
     public static SFix Clamp(SFix value, SFix min, SFix max) => value < min ? min : value > max ? max : value;
 
     public static SFix Floor(SFix value) => new(value.rawValue & ~(kOneRaw - 1));
     public static int FloorToInt(SFix value) => (int)(value.rawValue >> kFractionBits);
 
-    /// <summary>Halves are rounded to the even neighbour.</summary>
+    /// <summary>Rounds to the nearest integer, and halves to the even one.</summary>
     public static SFix Round(SFix value)
     {
         long fraction = value.rawValue & (kOneRaw - 1);
@@ -24,11 +24,11 @@ public readonly partial struct SFix
         return new(down ? floor : floor + kOneRaw);
     }
 
-    /// <summary>x scaled by the fraction a / b.</summary>
+    /// <summary>Returns x · a / b.</summary>
     public static SFix Lerp(SFix x, long a, long b) => new(SFixMath.Div(x.rawValue * a, b));
 
-    /// <summary>The result of ten Newton iterations that start from half the value: exact for everyday numbers, too large for
-    /// huge ones.</summary>
+    /// <summary>Returns the square root, calculated by ten Newton iterations that start from half the value. Exact for everyday
+    /// numbers, too large for huge ones.</summary>
     public static SFix Sqrt(SFix value)
     {
         long raw = value.rawValue;
@@ -59,7 +59,7 @@ public readonly partial struct SFix
         return new(root);
     }
 
-    /// <summary>A base of 0 gives 0; a negative base counts as 2.</summary>
+    /// <summary>Returns `b` to the power of `exp`. A base of 0 gives 0; a negative base counts as 2.</summary>
     public static SFix Pow(SFix b, SFix exp)
     {
         if (b == kOne || exp.rawValue == 0)
@@ -150,7 +150,7 @@ public readonly partial struct SFix
         return z.rawValue < 0 ? -result : result;
     }
 
-    /// <summary>Angle of the point (x, y) from -π to π, accurate to about a quarter of a degree.</summary>
+    /// <summary>Returns the angle of the point (x, y) from -π to π, accurate to about a quarter of a degree.</summary>
     public static SFix Atan2(SFix y, SFix x)
     {
         if (x.rawValue == 0)

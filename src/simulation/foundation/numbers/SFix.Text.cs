@@ -6,7 +6,7 @@ public readonly partial struct SFix
 {
     static ReadOnlySpan<int> kTenPowers => [1, 10, 100, 1000, 10000, 100000, 1000000];
 
-    /// <summary>Four decimals, truncated.</summary>
+    /// <summary>Returns the number with four decimals, truncated.</summary>
     public override string ToString()
     {
         ulong size = (ulong)Abs(this).rawValue;
@@ -16,14 +16,14 @@ public readonly partial struct SFix
 
     public string ToString(string? format) => ToString();
 
-    /// <summary>Returns zero if the text is not a number.</summary>
+    /// <summary>Parses a decimal number. Returns zero if the text is none.</summary>
     public static SFix Parse(string? text)
     {
         TryParse(text, out SFix result);
         return result;
     }
 
-    /// <summary>Decimals after the sixth are ignored.</summary>
+    /// <summary>Parses a decimal number. Ignores all decimals after the sixth.</summary>
     public static bool TryParse(string? text, out SFix result) => TryParse(text.AsSpan(), out result);
 
     public static bool TryParse(ReadOnlySpan<char> text, out SFix result)

@@ -12,7 +12,7 @@ public static class SFixMath
     public const long RawPi = 31416;
     public const long RawPiTimes2 = 62832;
 
-    /// <summary>Division that never throws: x / 0 is 0, and x / -1 cannot overflow. Use it for every divisor that may be 0 or
+    /// <summary>Divides without ever throwing: x / 0 is 0, and x / -1 cannot overflow. Use it for every divisor that may be 0 or
     /// -1.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Div(long a, long b)
@@ -22,7 +22,7 @@ public static class SFixMath
         return a / b;
     }
 
-    /// <summary>Remainder with the sign of `a`; a mod 0 is `a`.</summary>
+    /// <summary>Returns the remainder with the sign of `a`; a mod 0 is `a`.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Mod(long a, long b)
     {
@@ -46,18 +46,18 @@ public static class SFixMath
     public static bool InRange(long value, long min, long max) => value >= min && value <= max;
     public static bool IsOdd(int value) => (value & 1) != 0;
 
-    /// <summary>1 or -1: zero counts as positive.</summary>
+    /// <summary>Returns 1 or -1: zero counts as positive.</summary>
     public static int Sign(SFix value) => value.rawValue >= 0 ? 1 : -1;
     public static int SignLong(long value) => value >= 0 ? 1 : -1;
 
-    /// <summary>Position of `value` between `min` and `max`, from 0 to 1.</summary>
+    /// <summary>Returns the position of `value` between `min` and `max`, from 0 to 1.</summary>
     public static SFix InverseLerp(SFix value, SFix min, SFix max) => (SFix.Clamp(value, min, max) - min) / (max - min);
 
-    /// <summary>Position of `value` between `min` and `max`, from 0 to 10000.</summary>
+    /// <summary>Returns the position of `value` between `min` and `max`, from 0 to 10000.</summary>
     public static long InverseLerpScaled(long value, long min, long max) =>
         Div((Math.Max(Math.Min(value, max), min) - min) * One, max - min);
 
-    /// <summary>Position of `value` between `min` and `max`, from 0 to 1.</summary>
+    /// <summary>Returns the position of `value` between `min` and `max`, from 0 to 1.</summary>
     public static SFix InverseLerpLong(long value, long min, long max) =>
         SFix.FromRaw((InverseLerpScaled(value, min, max) << SFix.kFractionBits) / One);
 
@@ -92,7 +92,7 @@ public static class SFixMath
         (1 - w) * t + (MathF.Sin((t - 0.5f) * 3.1415927f) * 0.5f + 0.5f) * w;
 #pragma warning restore RS0030
 
-    /// <summary>S-shaped curve from 0 to 1, steepest at 0.5.</summary>
+    /// <summary>Returns an S-shaped curve from 0 to 1, steepest at 0.5.</summary>
     public static SFix SmoothRatio(SFix t)
     {
         SFix rest = SFix.kOne - t;
@@ -101,12 +101,13 @@ public static class SFixMath
     }
 
 #pragma warning disable RS0030 // Square roots are rounded alike on every machine.
-    /// <summary>Square root, rounded down. Up to 2^52, `Math.Sqrt` is accurate enough to be truncated.</summary>
+    /// <summary>Returns the square root, rounded down. Up to 2^52, `Math.Sqrt` is accurate enough to be truncated.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long IntSqrt(long n) =>
         (ulong)n < 1UL << 52 ? double.ConvertToIntegerNative<long>(Math.Sqrt((double)n)) : LargeIntSqrt(n);
 
-    /// <summary>`Math.Sqrt` is off by at most one here, which integer arithmetic corrects.</summary>
+    /// <summary>Returns the square root of a large number, rounded down. `Math.Sqrt` is off by at most one there, which integer
+    /// arithmetic corrects.</summary>
     static long LargeIntSqrt(long n)
     {
         if (n < 0)
@@ -139,7 +140,7 @@ public static class SFixMath
 
     public static long CosRaw(long angle) => SinRaw(angle <= 0 ? angle + RawPiOver2 : angle - 3 * RawPiOver2);
 
-    /// <summary>Angle of the point (x, y) from -31416 to 31416, accurate to about a quarter of a degree.</summary>
+    /// <summary>Returns the angle of the point (x, y) from -31416 to 31416, accurate to about a quarter of a degree.</summary>
     public static long Atan2Raw(long y, long x)
     {
         if (x == 0)

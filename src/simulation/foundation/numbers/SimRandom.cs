@@ -21,17 +21,17 @@ public sealed class SimRandom(uint seed = SimRandom.FirstSeed)
         return state = a * factor;
     }
 
-    /// <summary>A random number from `min` to `max`. `max` itself comes only once in about four billion draws.</summary>
+    /// <summary>Returns a random number from `min` to `max`. `max` itself comes only once in about four billion draws.</summary>
     public int Next(int min, int max) => min + (int)((ulong)Advance() * (uint)(max - min) / uint.MaxValue);
 
     public uint NextUInt(uint max) => (uint)((ulong)Advance() * max / uint.MaxValue);
 
     public int RandomInt(int min, int max) => Next(min, max);
 
-    /// <summary>A random number from `min` to `max` in steps of 1/10000.</summary>
+    /// <summary>Returns a random number from `min` to `max` in steps of 1/10000.</summary>
     public SFix RandomFixRange(int min, int max) => SFix.FromRaw(Next(min * 10000, max * 10000) * SFix.kOneRaw / 10000);
 
-    /// <summary>Uniform from `min` to `max` - 1. Takes two draws, rarely more.</summary>
+    /// <summary>Returns a random number from `min` to `max` - 1, all equally likely. Takes two draws, rarely more.</summary>
     public long RandomLong(long min, long max)
     {
         long range = max - min;
@@ -49,6 +49,6 @@ public sealed class SimRandom(uint seed = SimRandom.FirstSeed)
         return min + (long)(drawn % (ulong)range);
     }
 
-    /// <summary>A random number from `a` (inclusive) to `b` (exclusive).</summary>
+    /// <summary>Returns a random number from `a` (inclusive) to `b` (exclusive).</summary>
     public SFix Random(SFix a, SFix b) => SFix.FromRaw(RandomLong(a.rawValue, b.rawValue));
 }

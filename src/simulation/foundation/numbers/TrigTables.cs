@@ -1,6 +1,6 @@
 namespace Vela;
 
-/// <summary>Tables from 0° to 90° in steps of 0.1°, scaled like `FixVector3`: 10000 is 1.0.</summary>
+/// <summary>Sines from 0° to 90° in steps of 0.1°, scaled like `FixVector3`: 10000 is 1.0.</summary>
 public static class TrigTables
 {
     /// <summary>Stored rather than computed, so that all machines use identical values.</summary>

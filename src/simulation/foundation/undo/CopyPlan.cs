@@ -12,7 +12,7 @@ sealed class CopyPlan
     const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
     static readonly ConcurrentDictionary<Type, CopyPlan> plans = new();
 
-    /// <summary>Arguments: source, target.</summary>
+    /// <summary>Copies the fields of the first object to the second.</summary>
     public readonly Action<object, object> Copy;
     /// <summary>Getters of the readonly fields that take their own snapshots.</summary>
     public readonly Func<object, ISnapshots?>[] Parts;

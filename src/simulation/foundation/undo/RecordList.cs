@@ -7,7 +7,7 @@ public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
     public sealed class Snapshot
     {
         public readonly List<T> records = new();
-        /// <summary>`contents[i]` is a copy of the fields of `records[i]`. Reused, so there may be more of them than
+        /// <summary>Copies of the fields of `records`, at the same indexes. Reused, so there may be more of them than
         /// records.</summary>
         public readonly List<T> contents = new();
     }

@@ -11,7 +11,7 @@ public sealed class StateImage
     readonly List<object> objects = new(4096);
     readonly List<int> starts = new(4096);
     readonly Dictionary<object, int> numbers = new(4096, ReferenceEqualityComparer.Instance);
-    /// <summary>Strings by hash: texts, and names of shared content.</summary>
+    /// <summary>The strings behind the hashes in `values`: texts, and names of shared content.</summary>
     readonly Dictionary<long, string> texts = new();
 
     public static StateImage Of(object root)
@@ -101,7 +101,8 @@ public sealed class StateImage
     bool SameObjects(StateImage other)
     {
         if (objects.Count != other.objects.Count) return false;
-        // Two matches never share objects: theirs are matched by the order in which they were reached.
+        // Images of different matches share no objects, not even the first one. Theirs are compared by the order in which they
+        // were reached.
         if (!ReferenceEquals(objects[0], other.objects[0])) return true;
         for (int i = 0; i < objects.Count; i++)
             if (!ReferenceEquals(objects[i], other.objects[i]) && other.numbers.ContainsKey(objects[i])) return false;

@@ -16,7 +16,7 @@ abstract class StatePlan
     static readonly ConcurrentDictionary<Type, StatePlan> plans = new();
     static readonly ConcurrentDictionary<object, string> sharedNames = new(ReferenceEqualityComparer.Instance);
 
-    /// <summary>The slots of the object or, in a collection, of each element.</summary>
+    /// <summary>The numbers written for the object or, in a collection, for each element.</summary>
     public StateSlot[] Slots { get; protected init; } = [];
     public virtual bool IsCollection => false;
     public abstract void Write(StateImage image, object target);
@@ -232,7 +232,7 @@ abstract class StatePlan
         }
     }
 
-    /// <summary>Written in sorted order: the enumeration order of sets and dictionaries is not part of the state.</summary>
+    /// <summary>Writes a set in sorted order, because its enumeration order is not part of the state.</summary>
     sealed class SetPlan<T> : CollectionPlan<T>
     {
         public override void Write(StateImage image, object target) => WriteAll(image, Sorted((HashSet<T>)target));

@@ -18,7 +18,7 @@ public class HumanoidBodyTests
         properties: "<triptype>2</triptype><bumpdirection>0,-1,0</bumpdirection>")),
     ]);
 
-    /// <summary>Runs from point to point, and stops at the last one.</summary>
+    /// <summary>Controller that runs from point to point, and stops at the last one.</summary>
     internal sealed class RouteRunner(MatchSimulation match, SFix speed, params FixVector3[] route) : PlayerControllerBase(match)
     {
         public int Next;

@@ -13,7 +13,7 @@ public class MatchHumanoidTests
         return match;
     }
 
-    /// <summary>Gives an empty command at the end of every clip.</summary>
+    /// <summary>Controller that gives an empty command at the end of every clip.</summary>
     sealed class IdleController(MatchSimulation match) : PlayerControllerBase(match)
     {
         public override void Step(PlayerCommandList commands) => commands.AcquireCommand().isFree = false;
@@ -50,7 +50,7 @@ public class MatchHumanoidTests
         Assert.Equal(Run(), Run());
     }
 
-    /// <summary>Takes a new random direction and speed whenever `Think` is called, and looks elsewhere.</summary>
+    /// <summary>Controller that takes a new random direction and speed whenever `Think` is called, and looks elsewhere.</summary>
     sealed class RandomController(MatchSimulation match) : PlayerControllerBase(match)
     {
         readonly Random random = new(1);
@@ -97,7 +97,7 @@ public class MatchHumanoidTests
         }
     }
 
-    /// <summary>Sprints with the ball (power dribble).</summary>
+    /// <summary>Controller that sprints with the ball (power dribble).</summary>
     sealed class PowerDribbleController(MatchSimulation match) : PlayerControllerBase(match)
     {
         public FixVector3 Direction { get; set; } = FixVector3.UnitX;
@@ -254,8 +254,7 @@ public class MatchHumanoidTests
         Assert.Null(body.GetHitBoxBounds("tail"));
     }
 
-    /// <summary>The approximation works on the bits of the numbers. A wrong one would make a soft pass as loud as a
-    /// shot.</summary>
+    /// <summary>The fast powers work on the bits of floats. A wrong result would make a soft pass as loud as a shot.</summary>
     [Theory]
     [InlineData(0f, 0.7f, 0f)]
     [InlineData(0.05f, 0.5f, 0.2236f)]

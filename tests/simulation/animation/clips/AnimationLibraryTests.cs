@@ -57,7 +57,7 @@ public class AnimationLibraryTests
         Assert.Equal("Clip good is ignored: Another clip has the same name.", library.Problems[2].ToString());
     }
 
-    /// <summary>Regression: the match ended as soon as a player used one of them.</summary>
+    /// <summary>Regression: a match ended as soon as a player used such a clip.</summary>
     [Fact]
     public void ClipsThatWouldCrashAMatchAreSkipped()
     {

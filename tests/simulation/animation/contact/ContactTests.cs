@@ -57,7 +57,7 @@ public class ContactTests
             new SFix(382, 1000)));
     }
 
-    /// <summary>Runs along the pitch, and can be told to perform one other action.</summary>
+    /// <summary>Controller that runs along the pitch, and can be told to perform one other action.</summary>
     sealed class ScriptedController(MatchSimulation match, int speed) : PlayerControllerBase(match)
     {
         public PlayerActionType Action = PlayerActionType.Movement;
@@ -224,7 +224,7 @@ public class ContactTests
         Assert.Equal(dive, scene.Player.GetPlayback().anim.GetName().Replace("_mirror", ""));
     }
 
-    /// <summary>On the line the ball is still in play, and players must not just wait beside it.</summary>
+    /// <summary>A ball on the line is still in play: players must not just wait beside it.</summary>
     [Theory]
     [InlineData(0, 53.1, 20)]
     [InlineData(1, 53.1, 20)]

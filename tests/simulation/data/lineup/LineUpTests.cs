@@ -56,7 +56,7 @@ public class LineUpTests
         Assert.Equal((Raw(white), Raw(green)), (player.GetFormationAddWhiteStat(stat), player.GetFormationAddGreenStat(stat)));
     }
 
-    /// <summary>5 % for the supported club, 2 % for others in its league.</summary>
+    /// <summary>Players of the supported club get 5 %, others of its league 2 %.</summary>
     [Theory]
     [InlineData(1, 5)]
     [InlineData(2, 2)]
@@ -144,7 +144,7 @@ public class LineUpTests
         return team;
     }
 
-    /// <summary>Anything that the snapshots miss would count twice when the steps are repeated.</summary>
+    /// <summary>Anything that the snapshots missed would count twice when the steps are repeated.</summary>
     [Fact]
     public void RolledBackStepsLeaveNoTrace()
     {
@@ -179,7 +179,7 @@ public class LineUpTests
         Assert.Empty(before.DifferencesTo(StateImage.Of(team), "team"));
     }
 
-    /// <summary>The first attempt must not affect the second one, but everything from the line-up must stay.</summary>
+    /// <summary>What happened before the restart must not affect the match, but everything from the line-up must stay.</summary>
     [Fact]
     public void RestartingResetsTheMatch()
     {

@@ -20,7 +20,7 @@ public class SquadTests
         }
     }
 
-    /// <summary>Some stats are factors: players without them never tire, or always shoot at the goalkeeper.</summary>
+    /// <summary>Some stats are factors: players with a value of 0 would never tire, or always shoot at the goalkeeper.</summary>
     [Fact]
     public void NoPlayerLacksAStatThatIsUsedAsAFactor()
     {

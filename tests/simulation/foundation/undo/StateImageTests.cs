@@ -1,7 +1,7 @@
 namespace Simulation.Tests;
 
-/// <summary>Developers rely on these messages to find fields that the snapshots miss, so they have to name the right
-/// ones.</summary>
+/// <summary>Developers use the reported differences to find fields that the snapshots miss, so the right ones must be
+/// named.</summary>
 public class StateImageTests
 {
     sealed class Player
