@@ -97,7 +97,7 @@ readonly struct OffBallTarget(MatchPlayer me, MatchThreadedEvaluator evaluator)
         SFix weight = ScaleByRole(3, me.GetFormationEntry().role);
         if (isRunning) weight /= 2;
         nearbyPlayers.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(team.GetOpponent(), carrierPoint * 3 / 10 + ownPoint.WithLength(6999), false,
+        DribbleEvaluator.CollectNearestTeamPlayers(team.GetOpponent(), carrierPoint * 3 / 10 + ownPoint * 6999 / 10000, false,
             nearbyPlayers, 3);
         foreach (var opponent in nearbyPlayers)
         {
