@@ -59,7 +59,7 @@ public sealed partial class AiPlayerController : PlayerController
         runSmoothing = default;
         ForgetLastAction();
         challengeDelay.Reset();
-        // An outfield player who has stood in as goalkeeper may return to his own position.
+        // Outfield players have a goalkeeper's brain, too: they may have to stand in for him.
         goalkeeperBrain?.ForgetShot();
         shortPassCommanded = longPassCommanded = highPassCommanded = shotCommanded = sprintHeld = false;
     }

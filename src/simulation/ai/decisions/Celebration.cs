@@ -113,7 +113,7 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
         var toMeeting = toScorer + scorer.GetVelocity() * Math.Min(distance / speedPerMs, maxLeadMs) / 1000;
         if (distance > far || me.IsGoalkeeper()) React(toScorer, Reaction.RaisedFist, true);
         else if (distance <= near) Hug(scorer, embrace, toScorer, toMeeting);
-        // One in three runs with his arms spread.
+        // One in three players runs with his arms spread.
         else if (me.GetPlayerIndex() % 3 == 0) React(toMeeting, Reaction.Wings, false);
         else commands.AddMovement(toMeeting.NormalizedOr(me.GetFacing()), GameDefines.kSprintVelocity, scorer.GetPosition());
     }

@@ -3,8 +3,8 @@ namespace Simulation;
 /// <summary>Runs of attackers without the ball: behind the defence, or into the box to meet a cross.</summary>
 public enum OffBallRunKind { None, ForwardRun, CrossRun }
 
-/// <summary>Finds where an outfield player runs without the ball. Other players, the ball and his position in the formation attract
-/// or repel him, and he goes where these influences balance.</summary>
+/// <summary>Finds where an outfield player runs without the ball. Other players, the ball and his position in the formation
+/// attract or repel him, and he goes where these influences balance.</summary>
 readonly struct OffBallTarget(MatchPlayer me, MatchThreadedEvaluator evaluator)
 {
     readonly MatchSimulation match = me.GetMatch();

@@ -45,8 +45,8 @@ public static partial class DribbleEvaluator
         {
             var at = opponent.Position + opponent.Velocity / 5;
             long toEnd = FixVector3.Distance(end, at);
-            // A goalkeeper, or an opponent just beyond the end point, counts as 2 m closer to it. All opponents after him in the
-            // list do, too: in effect, all outfield players.
+            // The goalkeeper, and opponents just beyond the end point, prevent the pass from 2 m further away. `threshold` keeps
+            // this increase and the goalkeeper comes first in the list, so it applies to all opponents.
             if (opponent.Role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
             if (toEnd < threshold) return default;
 
