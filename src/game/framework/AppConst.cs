@@ -81,18 +81,18 @@ public static class AppConst
     public static string WebUrl => WebUrls[0];
     /// <summary>Addresses at which to look for updates: the chosen server, then the one that runs on this computer.</summary>
     public static string[] WebUrls =>
-        [.. new[] { WebHost(ChosenServer), WebHost(OwnServer) }.Distinct()
+        [.. new[] { GetWebAddress(ChosenServer), GetWebAddress(OwnServer) }.Distinct()
         .Select(host => $"{host}/{UpdatePaths.FolderPrefix}")];
-    public static string NoticeUrl => WebHost(ChosenServer) + "/notice/noticeTarvoQD.txt";
+    public static string NoticeUrl => GetWebAddress(ChosenServer) + "/notice/noticeTarvoQD.txt";
     /// <summary>Addresses of the user agreement and of the privacy notice.</summary>
     public static string[] UserAgreementUrl =>
     [
-        WebHost(ChosenServer) + "/UserAgreement/UserAgreementTarvo.txt",
-        WebHost(ChosenServer) + "/UserAgreement/PrivacyTarvo.txt",
+        GetWebAddress(ChosenServer) + "/UserAgreement/UserAgreementTarvo.txt",
+        GetWebAddress(ChosenServer) + "/UserAgreement/PrivacyTarvo.txt",
     ];
 
     /// <summary>Returns the web address of a server. Connections to other computers are encrypted.</summary>
-    static string WebHost(string server) =>
+    static string GetWebAddress(string server) =>
         $"{(server == OwnServer ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{LoginServerPort}";
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);

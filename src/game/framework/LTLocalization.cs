@@ -12,7 +12,7 @@ public static class LTLocalization
     static FrozenDictionary<string, string>? textData;
 
     /// <summary>Current language: "english" or "chinese". Without a choice by the user, that of the system, or English.</summary>
-    public static string languageName { get; set; } = SystemLanguage();
+    public static string languageName { get; set; } = GetSystemLanguage();
 
     const string chosenKey = AppConst.AppPrefix + "Language";
 
@@ -77,7 +77,7 @@ public static class LTLocalization
 
     [DllImport("kernel32.dll")] static extern ushort GetUserDefaultUILanguage();
 
-    static string SystemLanguage()
+    static string GetSystemLanguage()
     {
         const int chineseLanguage = 4, primaryLanguageMask = 0x3ff;
         if (OperatingSystem.IsWindows())

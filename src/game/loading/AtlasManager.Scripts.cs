@@ -31,8 +31,8 @@ partial class AtlasManager
         foreach (string package in portraits.Keys.Where(loaded.Has).ToArray()) portraits.Remove(package);
         foreach (var (package, bundle) in portraits)
         {
-            loaded.Put(package, bundle);
-            released.Put(package, bundle);
+            loaded.AddOnce(package, bundle);
+            released.AddOnce(package, bundle);
         }
     }
 

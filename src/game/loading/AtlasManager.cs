@@ -21,7 +21,7 @@ public sealed partial class AtlasManager : Manager
     sealed class AtlasSet : List<KeyValuePair<string, string>>
     {
         public bool Has(string package) => Exists(entry => entry.Key == package);
-        public void Put(string package, string bundle)
+        public void AddOnce(string package, string bundle)
         {
             if (!Has(package)) Add(new(package, bundle));
         }
@@ -54,7 +54,7 @@ public sealed partial class AtlasManager : Manager
 
     /// <summary>Adds a package to a set. Scripts write "EnterMain_Hall_Load" for EnterMainHallLoad.</summary>
     internal void AddToSet(string set, string package, string bundle) =>
-        sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
+        sets.GetValueOrDefault(set.Replace("_", ""))?.AddOnce(package, bundle);
 
     /// <summary>Returns the packages of a set that is loaded; none for a set that is only released.</summary>
     KeyValuePair<string, string>[] GetPackagesToLoad(SceneAtlas stage) =>
@@ -119,7 +119,7 @@ public sealed partial class AtlasManager : Manager
     /// package.</summary>
     public bool AddPackage(string package, string bundle, string panel)
     {
-        bundle = BundleOf(package, bundle);
+        bundle = GetBundleName(package, bundle);
         if (!packages.ContainsKey(package) && ResManager?.LoadAssetBundle(bundle) == null) return ReportFailure(package);
         return AddOwner(package, bundle, panel);
     }
@@ -130,7 +130,7 @@ public sealed partial class AtlasManager : Manager
         if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
         {
             Bundle? loaded = null;
-            Routine loading = Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), result => loaded = result));
+            Routine loading = Run(resources.LoadAssetBundleAsync(GetBundleName(package, bundle), result => loaded = result));
             if (!loading.IsDone) yield return loading;
             if (loaded == null)
             {
@@ -141,7 +141,7 @@ public sealed partial class AtlasManager : Manager
         AddPackage(package, bundle, owner);
     }
 
-    string BundleOf(string package, string bundle) => ResManager?.BundleOf(package, bundle) ?? bundle;
+    string GetBundleName(string package, string bundle) => ResManager?.GetBundleName(package, bundle) ?? bundle;
 
     static bool ReportFailure(string package)
     {
@@ -170,7 +170,7 @@ public sealed partial class AtlasManager : Manager
             return;
         }
         packages.Remove(package);
-        bundle = BundleOf(package, bundle);
+        bundle = GetBundleName(package, bundle);
         if (!assetBundles.TryGetValue(bundle, out HashSet<string>? bundled) || !bundled.Remove(package)) return;
         if (bundled.Count > 0) return;
         assetBundles.Remove(bundle);
@@ -179,7 +179,7 @@ public sealed partial class AtlasManager : Manager
 
     public void AddBattleFinishStayToStay()
     {
-        foreach (var (package, bundle) in BattleFinishStay) StayAtals.Put(package, bundle);
+        foreach (var (package, bundle) in BattleFinishStay) StayAtals.AddOnce(package, bundle);
     }
 
     public void RemoveBattleFinishStayToStay() => StayAtals.RemoveAll(entry => BattleFinishStay.Has(entry.Key));

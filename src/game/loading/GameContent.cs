@@ -111,7 +111,7 @@ sealed class GameContent
     public static string? FindSquad(string name, string? folder = null) =>
         new[] { name, Path.Combine(folder ?? FindFolder(), "squads", name + ".txt") }.FirstOrDefault(File.Exists);
 
-    public static IEnumerable<string> SquadNames() =>
+    public static IEnumerable<string> GetSquadNames() =>
         Directory.EnumerateFiles(Path.Combine(FindFolder(), "squads")).Select(Path.GetFileNameWithoutExtension).Order()!;
 
     internal const string Missing = "Game files are missing. Start the game with ./play, which builds them.";

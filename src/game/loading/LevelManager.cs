@@ -151,7 +151,7 @@ public sealed partial class LevelManager : Manager
         {
             yield return Wait.NextTick;
             bar = bar.Alive() ?? (Util.CallMethod("Game", "GetLoadProgressBar") is [Slider found, ..] ? found : null);
-            if (bar == null) ShowOwnPanel();
+            if (bar == null) ShowSimplePanel();
             LoadingPanelView.Instance?.ChangeProgressValue(pbValue);
             // At least 0.1 per tick, because the distance to move becomes ever smaller.
             curValue = MathF.Min(100, Maths.Lerp(curValue, pbValue, followRate * App.Delta) + 0.1f);
@@ -161,7 +161,7 @@ public sealed partial class LevelManager : Manager
     }
 
     /// <summary>Shows a simple loading panel, as long as the scripts cannot show theirs.</summary>
-    void ShowOwnPanel()
+    void ShowSimplePanel()
     {
         if (LoadingPanelView.Instance == null) UIManager?.Creat<LoadingPanelView>(PanelId.Loading)?.Show();
     }

@@ -46,7 +46,7 @@ public sealed class ResourceManager : Manager
 
     /// <summary>Returns the bundle that contains a package: `bundle` if there is one of that name, else the package's own
     /// folder.</summary>
-    public string BundleOf(string package, string bundle) =>
+    public string GetBundleName(string package, string bundle) =>
         manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
 
     IEnumerable<string> GetDependencies(string name) =>

@@ -52,7 +52,7 @@ public sealed class Launch : Component
     /// <summary>Whether the user has paused the match.</summary>
     public bool IsPaused { get; set; }
     /// <summary>Whether a menu is open over the match, which then gets the key presses.</summary>
-    public bool HasMenu { get; set; }
+    public bool IsMenuOpen { get; set; }
     public bool HasEnded { get; private set; }
     /// <summary>Maximum number of steps per tick. 0: the match stands still, for lessons.</summary>
     public int ProcessNum { get; set; } = 3;
@@ -211,7 +211,7 @@ public sealed class Launch : Component
             Controls.IgnoreHeldKeys();
             return;
         }
-        input!.Update(HasMenu, Ticks > 0);
+        input!.Update(IsMenuOpen, Ticks > 0);
         runner.BeginTick();
         // While an online match catches up with the other machine, nothing is drawn.
         if (!runner.IsCatchingUp) Scene!.PresentFrame();

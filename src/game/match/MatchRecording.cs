@@ -150,9 +150,9 @@ sealed class RecordedMatch : IMatchInput
         if (repeatsLeft == 0) repeatsLeft = piece[0];
         Read(piece.AsSpan(1), side0);
         Read(piece.AsSpan(6), side1);
-        bool helps = piece.Length > 14 ? piece[14] != 0 : GameSettings.Instance.AutoMode;
+        bool autoMode = piece.Length > 14 ? piece[14] != 0 : GameSettings.Instance.AutoMode;
         ControllerKind kind = piece.Length > 15 ? (ControllerKind)piece[15] : ControllerKind.Gamepad;
-        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0, AutoMode: helps, Kind: kind);
+        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0, AutoMode: autoMode, Kind: kind);
         if (--repeatsLeft == 0) index++;
     }
 

@@ -41,7 +41,7 @@ sealed record MatchSetup
     [JsonIgnore] public bool IsReconnect { get; init; }
     /// <summary>For each team, whether the computer plays for it while its user presses nothing. Only used in online
     /// matches.</summary>
-    [JsonIgnore] public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
+    [JsonIgnore] public IReadOnlyList<bool> AutoMode { get; init; } = [true, true];
     /// <summary>Recording to play back. `null`: none.</summary>
     [JsonIgnore] public RecordedMatch? Recording { get; init; }
 
@@ -75,7 +75,7 @@ sealed record MatchSetup
             TutorialEnable = options.TutorialEnable || IsTutorial,
             IsTraining = options.IsTraining || IsTraining,
             IsOnline = Connection != null,
-            AutoMode = HelpsIdle,
+            AutoMode = AutoMode,
             MatchRule = options.MatchRule | Rules,
             MatchBG = Minute > 0 ? new() { StartMinute = Minute, StartRestartType = 6 } : options.MatchBG,
         };

@@ -28,8 +28,8 @@ sealed class QualityWatchdog
         }
         float frameRate = App.CurrentFPS;
         bool isSmooth = frameRate == 0 || frameRate >= (App.Rate == 60 ? 55 : 28);
-        bool hasTime = frameRate > 0 && isSmooth && Quality.Scale >= 1 && App.FrameTime < gpuFrameTime;
-        fastTime = hasTime ? fastTime + App.Delta : 0;
+        bool isFast = frameRate > 0 && isSmooth && Quality.Scale >= 1 && App.FrameTime < gpuFrameTime;
+        fastTime = isFast ? fastTime + App.Delta : 0;
         if (fastTime >= Delay) GameSettings.Instance.RaiseQuality();
         // The system slows down programs in the background, so ignore that.
         slowTime = isSmooth || isSimplified || App.IsInBackground ? 0 : slowTime + App.Delta;

@@ -32,7 +32,7 @@ sealed class OnlineSession : IView
         {
             Connection = network.Connection,
             IsReconnect = network.IsRejoining,
-            HelpsIdle = OnlineMatch.GetHelpsIdle(setup.UserSide, network.HelpsWhenIdle, helpsOpponent),
+            AutoMode = OnlineMatch.GetHelpsIdle(setup.UserSide, network.HelpsWhenIdle, helpsOpponent),
         };
     }
 

@@ -23,9 +23,9 @@ public sealed partial class GameSettings
     ];
 
     /// <summary>Returns how often a hint is still to be shown.</summary>
-    public int GetHints(HintKind hint) => Settings.Get(prefix + "Hint" + hint, hint == HintKind.NextMan ? 5 : 3);
+    public int GetRemainingHints(HintKind hint) => Settings.Get(prefix + "Hint" + hint, hint == HintKind.NextMan ? 5 : 3);
     /// <summary>Counts a hint as shown once more.</summary>
-    public void UseHint(HintKind hint) => Set("Hint" + hint, Math.Max(0, GetHints(hint) - 1));
+    public void UseHint(HintKind hint) => Set("Hint" + hint, Math.Max(0, GetRemainingHints(hint) - 1));
 
     /// <summary>Reads how often each of the six tutorial pages and nine tips is still to be shown. 0 if never stored.</summary>
     public void GetTutorialCounts(short[] pages, short[] tips)

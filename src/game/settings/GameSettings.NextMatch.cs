@@ -68,13 +68,13 @@ partial class GameSettings
     internal static bool UsesOneMinuteMatches { get; set; }
     /// <summary>Returns the row of `MatchDefine` to use instead of `define`: a shorter match if `UsesOneMinuteMatches` is
     /// set.</summary>
-    internal static int GetRow(int define) => UsesOneMinuteMatches && define is 1 or 6 ? 91 : define;
+    internal static int GetMatchDefineRow(int define) => UsesOneMinuteMatches && define is 1 or 6 ? 91 : define;
 
     /// <summary>Selects a row of the table `MatchDefine` for the next match. 0 resets what scripts have chosen for the last one.
     /// Returns false and changes nothing if there is no such row.</summary>
     public bool SetMatchDefine(int id)
     {
-        id = GetRow(id);
+        id = GetMatchDefineRow(id);
         if (id != 0 && MainManager.Instance.Alive() is { tutorialDebug: true, recorderDefine: > 0 and var lesson }) id = lesson;
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
@@ -169,7 +169,7 @@ partial class GameSettings
     /// <summary>Situation at the start, and tasks, of a match in the story or the cup. `null`: an ordinary match.</summary>
     public StoryMatchConfig? MatchBG => options.MatchBG;
     public void InitMatchBG(ScriptTable table) =>
-        options = options with { IsStrategyEnabled = table.Get<bool>("TeamStrategy"), MatchBG = LineUpScripts.Story(table) };
+        options = options with { IsStrategyEnabled = table.Get<bool>("TeamStrategy"), MatchBG = LineUpScripts.ReadStory(table) };
 
     /// <summary>Rows of buffs for each team. `null`: none.</summary>
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID => options.TeamBuffID;

@@ -37,10 +37,10 @@ public sealed class MatchDataManager : Manager
 
     /// <summary>Returns both teams for the match that begins now, in the shirts that were chosen for them. `null`: the scripts
     /// have set no teams.</summary>
-    internal TeamData[]? EnterMatch()
+    internal TeamData[]? PrepareTeams()
     {
         if (matchData == null) return null;
-        if (GetLessonClub() is not 0 and var club) LendPlayers(club);
+        if (GetLessonClub() is not 0 and var club) BorrowPlayers(club);
         TeamData[] teams = [matchData.GetTeamData(0), matchData.GetTeamData(1)];
         for (int side = 0; side < 2; side++)
             if (GameSettings.Instance.GetTeamShirtID(side) is not 0 and var shirt) teams[side].SetTeamShirtData(shirt);
@@ -60,7 +60,7 @@ public sealed class MatchDataManager : Manager
     }
 
     /// <summary>Replaces the players of the user's team by those of another club. Name, crest and shirts stay the same.</summary>
-    internal void LendPlayers(int club)
+    internal void BorrowPlayers(int club)
     {
         TeamData own = GetTeamData(mySideID);
         ChangeTeamID(club, mySideID);
@@ -205,9 +205,9 @@ public sealed class MatchDataManager : Manager
 
     /// <summary>Returns the statistics after a match as twelve texts: possession, shots, fouls, corners, free kicks and passes,
     /// each for the home team and then for the away team.</summary>
-    public List<string> GetMatchEndTeamStatistical() => GetFigures(Launch.Instance?.Match?.GetStatistics() ?? Data);
+    public List<string> GetMatchEndTeamStatistical() => GetStatisticsTexts(Launch.Instance?.Match?.GetStatistics() ?? Data);
 
-    internal static List<string> GetFigures(MatchStatistics match)
+    internal static List<string> GetStatisticsTexts(MatchStatistics match)
     {
         // In the first match, half of the time was a lesson, so show prepared statistics instead, if they fit the score. If the
         // user left the lesson early, show the real ones.
@@ -220,7 +220,7 @@ public sealed class MatchDataManager : Manager
             }.Select(number => Convert.ToString(number, CultureInfo.InvariantCulture)!)];
         int[] possession = match.FakeTeamPossessionPercent[0] != 0 ? match.FakeTeamPossessionPercent
             : ToPercentages(match.GetPossessionTime_ms(0), match.GetPossessionTime_ms(1));
-        int[] passes = match.FakeTeamPassPercent[0] != 0 ? match.FakeTeamPassPercent : [PassRate(0), PassRate(1)];
+        int[] passes = match.FakeTeamPassPercent[0] != 0 ? match.FakeTeamPassPercent : [GetPassRate(0), GetPassRate(1)];
         List<string> texts = [$"{possession[0]}%", $"{possession[1]}%"];
         for (int side = 0; side < 2; side++) texts.Add($"{match.GetShots(side)}({match.GetShotForGoal(side)})");
         for (int side = 0; side < 2; side++) texts.Add($"{match.GetFoul(side)}({match.GetOffSide(side)})");
@@ -232,7 +232,7 @@ public sealed class MatchDataManager : Manager
         // In the prepared statistics, "9(6)" means nine shots, six of them on target.
         bool FitsScore(string shots, int side) =>
             !int.TryParse(shots.Split('(')[^1].TrimEnd(')'), out int onTarget) || match.GetGoalCount(side) <= onTarget;
-        int PassRate(int side) => match.GetPass(side) < 1 ? match.FakeTeamPassPercent[side]
+        int GetPassRate(int side) => match.GetPass(side) < 1 ? match.FakeTeamPassPercent[side]
             : (int)MathF.Round(match.GetPassSuccess(side) * 100f / match.GetPass(side));
     }
 

@@ -29,7 +29,7 @@ public sealed class PlayDataWithTag : ResettableItem
     }
 
     /// <summary>Sets the player and the tags that he has earned. `all`: the players of both teams who took part.</summary>
-    public void Praise(PlayerData player, IReadOnlyCollection<PlayerData> all)
+    public void SetPlayer(PlayerData player, IReadOnlyCollection<PlayerData> all)
     {
         Reset();
         (playerData, isFree) = (player, false);

@@ -22,17 +22,17 @@ public sealed class TeamLook
         string letters = new([.. team.Name.Where(char.IsLetterOrDigit).Take(3)]);
         Abbreviation = letters.ToUpperInvariant();
         Color = Lighten(team.ShirtColor);
-        Crest = CrestOf(match, team);
+        Crest = GetCrest(match, team);
     }
 
     /// <summary>Returns a text for each scorer, with the minutes of his goals. `sign` follows each minute.</summary>
-    internal static IEnumerable<string> Scorers(TeamData team, string sign = "") =>
+    internal static IEnumerable<string> GetScorers(TeamData team, string sign = "") =>
         team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + sign))
             .GroupBy(goal => goal.Name)
             .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Minute))}");
 
     /// <summary>Returns the crest of a team. `null`: there is none.</summary>
-    public static Texture? CrestOf(MatchSimulation match, TeamData team) =>
+    public static Texture? GetCrest(MatchSimulation match, TeamData team) =>
         match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.LoadCrest(row.Pic) : null;
 
     /// <summary>Returns the colour that stands for a shirt on panels. `shirtID`: a row of `TeamShirt`.</summary>

@@ -15,14 +15,14 @@ public static class TeamReport
         TeamData team = statistics.GetTeamData(side);
         PlayerData[] players = GetPlayersOnPitch(side);
         PlayDataWithTag best = new();
-        best.Praise(team.playerData[team.MvpIndex], [.. players, .. GetPlayersOnPitch(1 - side)]);
+        best.SetPlayer(team.playerData[team.MvpIndex], [.. players, .. GetPlayersOnPitch(1 - side)]);
         return new()
         {
             ["goals"] = statistics.GetGoalCount(side), ["penalties"] = statistics.ShootOut.GetScored(side),
             ["shirt"] = team.ShirtID,
             ["keeper"] = GameContent.Instance.Tables.TeamShirt.Find(row => row.KeeperType == team.KeeperShirt)?.ID
                 ?? team.ShirtID,
-            ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
+            ["scorers"] = string.Join(", ", TeamLook.GetScorers(team)),
             ["best"] = GetId(best.playerData!), ["rating"] = team.MvpScore, ["praise"] = best.tag.Keys.ToList(),
             ["men"] = players.ToDictionary(GetId, player => new Dictionary<string, object>
             {

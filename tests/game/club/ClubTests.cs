@@ -929,11 +929,11 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         players[0].AddDribbleSuccess(3);
         players[0].AddPassSuccess(9);
         PlayDataWithTag praise = new();
-        praise.Praise(players[0], players);
+        praise.SetPlayer(players[0], players);
         Assert.Equal(["MostSaves", "MostDribbles"], praise.tag.Keys);
         players[0].AddGoalCountEx(60000);
         players[0].AddGoalCountEx(90000);
-        praise.Praise(players[0], players);
+        praise.SetPlayer(players[0], players);
         Assert.Equal(["TwoGoals", "MostSaves"], praise.tag.Keys);
     }
 }

@@ -193,7 +193,7 @@ public sealed class MatchDataTests : IDisposable
         GameContent content = GameContent.Instance;
         MatchSimulation match = new(content.Options(1), content.LineUp("redmoor"), content.LineUp("bluehaven"));
         MatchStatistics statistics = match.GetStatistics();
-        string Shots() => string.Join(' ', MatchDataManager.GetFigures(statistics)[2..4]);
+        string Shots() => string.Join(' ', MatchDataManager.GetStatisticsTexts(statistics)[2..4]);
         Assert.Equal("9(6) 5(2)", Shots());
         statistics.SetGoalCount(1, 3);
         Assert.Equal("0(0) 0(0)", Shots());
@@ -226,7 +226,8 @@ public sealed class MatchDataTests : IDisposable
         for (int i = 0; i < 7; i++) statistics.AddFreekicks(0);
         statistics.AddPass(1);
         statistics.AddPassSuccess(1);
-        Assert.Equal("75% 25% 5(2) 0(0) 0(0) 4(1) 6 0 7 0 0% 100%", string.Join(' ', MatchDataManager.GetFigures(statistics)));
+        Assert.Equal("75% 25% 5(2) 0(0) 0(0) 4(1) 6 0 7 0 0% 100%",
+            string.Join(' ', MatchDataManager.GetStatisticsTexts(statistics)));
     }
 
     /// <summary>Tries all combinations of shirts that two clubs can own.</summary>
@@ -247,7 +248,7 @@ public sealed class MatchDataTests : IDisposable
                     $"{string.Join(",", mine)} against {string.Join(",", other)}: {my} and {oppo}");
             }
         engine.CallFunction("Sides.Begin");
-        Assert.Equal([2, 1], data.EnterMatch()!.Select(team => team.ShirtID));
+        Assert.Equal([2, 1], data.PrepareTeams()!.Select(team => team.ShirtID));
     }
 
     /// <summary>Regression: a goalkeeper wore black like the referee, and both goalkeepers wore green.</summary>
@@ -255,7 +256,7 @@ public sealed class MatchDataTests : IDisposable
     public void TheRefereeAndBothGoalkeepersWearDifferentColoursFromEverybodyElse()
     {
         GameContent content = GameContent.Instance;
-        TeamData[] clubs = [.. GameContent.SquadNames().Select(content.LineUp)];
+        TeamData[] clubs = [.. GameContent.GetSquadNames().Select(content.LineUp)];
         foreach (TeamData home in clubs)
             foreach (TeamData away in clubs.Where(club => club != home))
             {
@@ -287,8 +288,8 @@ public sealed class MatchDataTests : IDisposable
         engine.CallFunction("Sides.Begin");
         data.GetMySideID(out int side);
         data.GetTeamData(side).SetTeamShirtPool([6, 5, 4]);
-        data.LendPlayers(5);
-        TeamData own = data.EnterMatch()![side];
+        data.BorrowPlayers(5);
+        TeamData own = data.PrepareTeams()![side];
         Assert.Equal(("Club 1", 6, 501), (own.Name, own.ShirtID, own.playerData[0].DatabaseID));
     }
 

@@ -30,7 +30,7 @@ partial class PanelManager
     {
         if (IsOpen(packagename)) yield break;
         if (ResManager is { } resources)
-            yield return Run(resources.LoadAssetBundleAsync(resources.BundleOf(packagename, assetbundleName), _ => { }));
+            yield return Run(resources.LoadAssetBundleAsync(resources.GetBundleName(packagename, assetbundleName), _ => { }));
         // The panel may have been opened meanwhile. Its package stays in memory until it closes.
         if (IsOpen(packagename) || AtlasManager?.AddPackage(packagename, assetbundleName, packagename) == false
             || Build(packagename, "", mainComponent, table, fit) is not { } panel) yield break;

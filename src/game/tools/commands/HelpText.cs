@@ -175,7 +175,7 @@ static class HelpText
         Show(option, Console.Error);
         IEnumerable<string> values = name switch
         {
-            "--home" or "--away" => GameContent.SquadNames(),
+            "--home" or "--away" => GameContent.GetSquadNames(),
             "--lesson" => PlayOptions.LessonNames,
             "--skill" or "--try" => PlayOptions.SkillNames,
             _ => [],

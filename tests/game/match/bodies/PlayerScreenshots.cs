@@ -54,7 +54,7 @@ public sealed class PlayerScreenshots : IDisposable
         const int columns = 8, rows = 4;
         GameContent content = GameContent.Instance;
         AnimClip readyClip = content.Animations.GetClips().Find(clip => clip.GetName() == "movement_ready_a")!;
-        TeamData[] clubs = [.. GameContent.SquadNames().Select(content.LineUp).OrderBy(team => team.playerData[0].ClubID)];
+        TeamData[] clubs = [.. GameContent.GetSquadNames().Select(content.LineUp).OrderBy(team => team.playerData[0].ClubID)];
         for (int i = 0; i < columns * rows; i++)
         {
             var (club, backView) = (clubs[i / 2], i % 2);

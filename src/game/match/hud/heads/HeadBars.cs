@@ -172,7 +172,7 @@ public sealed class HeadBars : MatchPart
     string GetSwitchKey(MatchPlayer? next)
     {
         ulong now = match.GetMatchClock();
-        if (next != null && now > nextPlayerSeenAt + 3000) hintsLeft = GameSettings.Instance.GetHints(HintKind.NextMan);
+        if (next != null && now > nextPlayerSeenAt + 3000) hintsLeft = GameSettings.Instance.GetRemainingHints(HintKind.NextMan);
         if (next != null && now > nextPlayerSeenAt + 3000 && hintsLeft > 0) GameSettings.Instance.UseHint(HintKind.NextMan);
         if (next != null) nextPlayerSeenAt = now;
         return hintsLeft > 0 ? keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Switch) : "";

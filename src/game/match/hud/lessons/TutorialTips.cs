@@ -93,7 +93,7 @@ public sealed class TutorialTips : MatchPart
     GuideTip MakeTip(SkillButtonTrigger skill) =>
         new(keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName), GuideTip.ColourOf(skill));
 
-    internal bool IsLearningSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
+    internal bool IsLearningSkills => match.GetUserSide() >= 0 && GameSettings.Instance.GetRemainingHints(HintKind.Skill) > 0;
 
     /// <summary>The skill of the player whom the user controls.</summary>
     SkillButtonTrigger? OwnSkill => match.GetUserPlayer().GetKeySkill();

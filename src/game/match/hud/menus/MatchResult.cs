@@ -31,7 +31,7 @@ public sealed class MatchResult : MatchPart
                 MatchNews.FormatGoals(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
         }
         if (match.Options.EndUI == 0) return;
-        List<string> figures = LuaFramework.MatchDataManager.GetFigures(statistics);
+        List<string> figures = LuaFramework.MatchDataManager.GetStatisticsTexts(statistics);
         for (int i = 0; i < titles.Length; i++) AddRow(panel.Require<Node>("rows"), i, figures[2 * i], figures[2 * i + 1]);
     }
 

@@ -64,7 +64,7 @@ public sealed class PauseMenu : MatchPart
         if (!hud.RunsBehindMenu) launch.IsPaused = true;
         ShowHud(false);
         pausePanel = Open("ui://Pause/Main");
-        launch.HasMenu = true;
+        launch.IsMenuOpen = true;
         if (launch.IsPaused)
         {
             pausePanel.Require<Widget>("picture").Node.Add<ImageEffect_BlurBox>();
@@ -190,7 +190,7 @@ public sealed class PauseMenu : MatchPart
         if (pausePanel == null) return;
         pausePanel.Parent?.Destroy();
         pausePanel = null;
-        launch.HasMenu = false;
+        launch.IsMenuOpen = false;
         menuClosedAt = App.Now;
         ShowHud(true);
         launch.IsPaused = false;
