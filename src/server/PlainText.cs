@@ -25,7 +25,7 @@ public static class PlainText
         return true;
     }
 
-    /// <summary>Joiners are needed for some scripts and many emoji.</summary>
+    /// <summary>Whether others may see this character. Joiners are needed for some scripts and many emoji.</summary>
     static bool IsAllowed(Rune letter) => letter.Value is 0x200C or 0x200D || Rune.GetUnicodeCategory(letter) is not
         (UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator
         or UnicodeCategory.PrivateUse);

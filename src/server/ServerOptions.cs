@@ -38,7 +38,7 @@ public sealed record ServerOptions
     /// <summary>Number of matches that the judge can replay at the same time.</summary>
     public int MaxParallelJudgements { get; init; } = 1;
 
-    /// <summary>Called with errors.</summary>
+    /// <summary>Called with each error message.</summary>
     public Action<string> Log { get; init; } = static _ => { };
     /// <summary>Called with activity for the server's operator: who connects and disconnects, who plays whom, what was
     /// refused.</summary>
@@ -71,7 +71,7 @@ public sealed record ServerOptions
     public double MaxReplayDuration { get; init; } = 15;
     public double MaxTimeOutDuration { get; init; } = 60;
     public double MaxMatchDuration { get; init; } = 20 * 60;
-    /// <summary>Results are rejected if less than this has been played.</summary>
+    /// <summary>Minimum duration of a match. Earlier results are rejected.</summary>
     public double MinMatchDuration { get; init; } = 30;
     /// <summary>Per client network. Further connections are refused for a while.</summary>
     public int NewConnectionsPerMinute { get; init; } = 30;

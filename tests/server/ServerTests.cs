@@ -344,12 +344,12 @@ public sealed class ServerTests : ServerTest
                 Connection = new(new DefaultConnectionContext(), Options, new(Options), new(1, 1)),
             })];
         RunningMatch match = relay.Begin(both, ["", ""], [true, true]);
-        match.Return(both[0]);
+        match.OnPlayerReturned(both[0]);
         uint conversation = match.Clients[0].Transport.Conversation;
-        match.Leave(both[0]);
+        match.OnPlayerLeft(both[0]);
         Assert.Equal(conversation, match.Clients[0].Transport.Conversation);
         both[0].Connection = null;
-        match.Leave(both[0]);
+        match.OnPlayerLeft(both[0]);
         Assert.Equal(0u, match.Clients[0].Transport.Conversation);
     }
 

@@ -46,7 +46,7 @@ public sealed class LoadTipsView : Component
     }
 
     /// <summary>Shows a message like `Tell`. The task ends half a second after the user has pressed the button.</summary>
-    public static Task Ask(string key, params ReadOnlySpan<object?> parts)
+    public static Task TellAndWait(string key, params ReadOnlySpan<object?> parts)
     {
         TaskCompletionSource confirmed = new();
         Tell(key, confirmed.SetResult, parts);

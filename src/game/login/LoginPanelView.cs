@@ -71,9 +71,9 @@ public sealed class LoginPanelView : View
 
     /// <summary>Whether everything is loaded and the progress bar is full.</summary>
     public bool InitResFinished => progress.IsFinished;
-    public void SetResLoadPercent(int stage, float percent) => progress.Set(stage, percent);
-    public void InitResProgress(float percent) => progress.Set((int)ResLoadStage.Init, percent);
-    public void SetLoadStageSkip(int stage) => progress.Skip(stage);
+    public void SetResLoadPercent(int stage, float percent) => progress.SetPercent(stage, percent);
+    public void InitResProgress(float percent) => progress.SetPercent((int)ResLoadStage.Init, percent);
+    public void SetLoadStageSkip(int stage) => progress.SkipStage(stage);
     public void UpdateResource(float loaded, float total, double speed) => progress.SetDownload(loaded, total, speed);
     internal void SkipAnimation() => progress.IsAnimationSkipped = true;
 

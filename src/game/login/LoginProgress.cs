@@ -44,16 +44,16 @@ sealed class LoginProgress
     }
 
     /// <summary>Sets the progress of a stage. It never decreases.</summary>
-    internal void Set(int stage, float percent) => stagePercent[stage] = Math.Max(stagePercent[stage], percent);
+    internal void SetPercent(int stage, float percent) => stagePercent[stage] = Math.Max(stagePercent[stage], percent);
 
     /// <summary>Counts a stage as complete, even if it has already begun.</summary>
-    internal void Skip(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
+    internal void SkipStage(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
 
     /// <summary>Sets the progress of the download. `loaded` and `total` in kilobytes, `speed` in kilobytes per second.</summary>
     internal void SetDownload(float loaded, float total, double speed)
     {
         (downloadTotal, downloadSpeed) = (total, speed);
-        Set((int)ResLoadStage.Download, loaded >= total ? 100 : loaded * 100 / total);
+        SetPercent((int)ResLoadStage.Download, loaded >= total ? 100 : loaded * 100 / total);
     }
 
     /// <summary>Moves the animations and the progress bar. Call in each tick while the panel is visible.</summary>

@@ -23,7 +23,7 @@ public sealed class LoginServerInfo : IComparable<LoginServerInfo>
     public int CompareTo(LoginServerInfo? other) => Math.Sign((other?.userLevel ?? int.MinValue).CompareTo(userLevel));
 }
 
-/// <summary>"My servers", or the servers of an area.</summary>
+/// <summary>A group of servers: those on which the user has a club, or all of an area.</summary>
 public sealed class LoginServerGroup(string name, List<LoginServerInfo> servers)
 {
     public string name { get; } = name;

@@ -132,7 +132,7 @@ sealed class MatchJudge : IDisposable
 
     OnlineMatch CreateMatch(MatchDispute dispute)
     {
-        OnlineMatch match = new(null, OnlineMatch.CreateMatch(dispute.Seed, dispute.Define, 0, dispute.Auto,
+        OnlineMatch match = new(null, OnlineMatch.CreateMatch(dispute.Seed, dispute.Define, 0, dispute.HelpsIdle,
             CreateTeams(dispute.LineUps[0], dispute.LineUps[1]), createTeams == null), true);
         match.Receive(MessageId.KickOff, new());
         foreach (byte[] part in dispute.Record) match.Receive(MessageId.Record, new(part[2..]));

@@ -54,12 +54,12 @@ static class StartCommand
 
     /// <summary>Opens the window, and creates what is needed to show the logo. Returns false if the window cannot be opened; the
     /// log says why.</summary>
-    internal static bool Open(bool window)
+    internal static bool Open(bool hasWindow)
     {
         App.Title = "Vela";
         // Updates are installed into the copy in `GameFolders.Data`. Until that is complete, use the packaged files.
         Assets.AddFolder(!AppConst.IsDeveloperMode && GameCopy.IsCurrent() ? GameFolders.Data : GameFolders.Packaged);
-        if (!App.Start(window)) return false;
+        if (!App.Start(hasWindow)) return false;
         GameSettings.Instance.Init();
         if (!App.FitsScreen) App.IsFullScreen = true;
         CreateBootScene();

@@ -41,7 +41,7 @@ static class GameCopy
         lock (gate) return IsCurrent() && !IsCurrent(true) && GameFolders.Try(() => File.Delete(MarkerFile)) == null;
     }
 
-    /// <summary>The folder of the files in use. Developers have no copy, or an old one.</summary>
+    /// <summary>The folder of the files in use: the copy or, if that is missing or outdated, the packaged files.</summary>
     internal static string Folder => IsCurrent() ? GameFolders.Data : GameFolders.Packaged;
 
     static byte[] PackagedList => File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name));
@@ -80,7 +80,7 @@ static class GameCopy
         });
         if (fault == null) yield break;
         Log.Error($"The game's files could not be copied to {GameFolders.Data}: {fault}");
-        yield return LoadTipsView.Ask("BootNoCopy", fault, Util.GetSize(files.Sum(file => file.Size) / 1024f));
+        yield return LoadTipsView.TellAndWait("BootNoCopy", fault, Util.GetSize(files.Sum(file => file.Size) / 1024f));
     }
 
     static void Copy(PackageFile file, string to)

@@ -12,7 +12,7 @@ public static class GameFolders
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
         "Vela", AppConst.AppName.ToLowerInvariant());
 
-    /// <summary>Returns the error message of work on files, or null if it succeeded.</summary>
+    /// <summary>Runs `work`, which uses files. Returns the error message, or null if it has succeeded.</summary>
     internal static string? Try(Action work)
     {
         try

@@ -20,7 +20,7 @@ sealed class GameUpdate(GameManager manager)
     internal IEnumerator<Wait> Install()
     {
         while (newList == null && !IsGivenUp) yield return manager.Run(GetUpdateResInfo());
-        if (needHotUpdate && !IsGivenUp) yield return LoadTipsView.Ask("BootUpdate", Util.GetSize(needHotUpdateFileSize));
+        if (needHotUpdate && !IsGivenUp) yield return LoadTipsView.TellAndWait("BootUpdate", Util.GetSize(needHotUpdateFileSize));
         while (!IsInstalled && !IsGivenUp) yield return manager.Run(UpdateResource());
         // An update that was interrupted while it was installed leaves an incomplete copy.
         if (IsGivenUp) yield return manager.CheckExtractResource();
@@ -97,14 +97,14 @@ sealed class GameUpdate(GameManager manager)
         IsInstalled = true;
     }
 
-    /// <summary>Counts and reports a failure. The task ends when the user has read the message. `file`: the file that could not be
-    /// downloaded, or the error.</summary>
+    /// <summary>Counts and reports a failure. The task ends when the user has read the message. `file`: name of the file that
+    /// could not be downloaded, or an error message.</summary>
     Task OnFailed(string file)
     {
         string message = $"更新失败!>{file}"; // the update has failed
         Log.Error(message);
         LoadResource.Instance?.OnUpdateFailed(message);
         failedTries++;
-        return IsGivenUp ? LoadTipsView.Ask("BootUpdateLeft") : LoadTipsView.Ask("BootUpdateFailed", file);
+        return IsGivenUp ? LoadTipsView.TellAndWait("BootUpdateLeft") : LoadTipsView.TellAndWait("BootUpdateFailed", file);
     }
 }

@@ -82,7 +82,7 @@ public sealed class VersionManager : Manager
         {
             // Don't disturb users who are already playing.
             if (GameManager.Initialize) yield break;
-            yield return LoadTipsView.Ask("BootClosed");
+            yield return LoadTipsView.TellAndWait("BootClosed");
             yield return CompareVersion(CallBackAction);
             yield break;
         }

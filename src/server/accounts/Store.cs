@@ -63,7 +63,7 @@ public sealed partial class Store : IDisposable
     readonly SqliteConnection connection;
     /// <summary>Days since 1970, by this computer's clock.</summary>
     long today;
-    /// <summary>Players whose visit has already been stored today.</summary>
+    /// <summary>IDs of players whose visit has already been stored today.</summary>
     readonly HashSet<int> seenToday = [];
 
     public Store(string file)

@@ -41,7 +41,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
     public bool IsStreaming { get; private set; }
 
     /// <summary>Tells the client where to get its input batches.</summary>
-    public void Offer(RunningMatch match)
+    public void SendEndpoint(RunningMatch match)
     {
         Close();
         address = null;
@@ -126,11 +126,11 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         BinaryPrimitives.WriteUInt16LittleEndian(response, MessageId.Ping);
         timestamp[..4].CopyTo(response[2..]);
         SendDatagram(response, from);
-        // While it reconnects, a client sends nothing else, but needs the batches made meanwhile.
+        // Clients that catch up with the match only send pings, but need all batches made meanwhile.
         unverifiedBudget += 3 * timestamp.Length;
     }
 
-    /// <summary>Handles the client's answer to `Offer`: chooses UDP, unless TCP has been chosen already, and tells the
+    /// <summary>Handles the client's answer to `SendEndpoint`: chooses UDP, unless TCP has been chosen already, and tells the
     /// client.</summary>
     void ChooseUdp(SocketAddress from)
     {

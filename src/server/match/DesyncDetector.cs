@@ -5,14 +5,14 @@ namespace Server;
 
 /// <summary>Where the matches of both clients have diverged. `Step`: -1 if unknown. `Checksums`: what each client has reported
 /// for that step; the judge finds out which is right.</summary>
-sealed record Desync(string Place, int Step = -1, uint[][]? Checksums = null);
+sealed record Desync(string Description, int Step = -1, uint[][]? Checksums = null);
 
 /// <summary>Compares what both clients report about the state of their match.</summary>
 sealed class DesyncDetector
 {
     const int maxChecks = 20000, maxReports = 64;
 
-    /// <summary>For each client, the check bytes in their order.</summary>
+    /// <summary>For each client, all check bytes so far.</summary>
     readonly List<byte>[] checks = [[], []];
     /// <summary>For each client, the checksums by their step, as long as those of the other one are missing.</summary>
     readonly Dictionary<int, uint[]>[] reports = [[], []];

@@ -8,7 +8,7 @@ sealed class MatchClient
         Player = player;
         Side = side;
         LineUp = lineUp;
-        Auto = auto;
+        HelpsIdle = auto;
         Transport = new(relay, this);
     }
 
@@ -17,7 +17,7 @@ sealed class MatchClient
     public int Side { get; }
     public string LineUp { get; }
     /// <summary>Whether the computer plays when the player does nothing.</summary>
-    public bool Auto { get; }
+    public bool HelpsIdle { get; }
     public ClientTransport Transport { get; }
     public ClientInput Input { get; } = new();
 

@@ -1,9 +1,9 @@
 namespace Server;
 
 /// <summary>A disputed match, with everything that is needed to replay it. `Record`: the messages that a reconnecting client
-/// gets. `Auto`: for each side, whether the computer plays when the player does nothing. `Step`: where the clients have
+/// gets. `HelpsIdle`: for each side, whether the computer plays when the player does nothing. `Step`: where the clients have
 /// diverged, or -1. `ContentHash`: checksum of the game files that they use.</summary>
-public sealed record MatchDispute(uint Seed, int Define, string[] LineUps, bool[] Auto, byte[][] Record, int Step,
+public sealed record MatchDispute(uint Seed, int Define, string[] LineUps, bool[] HelpsIdle, byte[][] Record, int Step,
     string ContentHash = "");
 
 /// <summary>The result of the replay. `Goals`: `null` if the record does not lead to an end. `Checksums`: the checksums at

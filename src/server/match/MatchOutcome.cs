@@ -4,8 +4,8 @@ using static Server.MatchProtocol;
 
 namespace Server;
 
-/// <summary>How a match ends. The server knows no football, so it relies on both clients reporting the same result. If they do
-/// not, the judge replays the match. All calls need the lock of the match.</summary>
+/// <summary>Decides how a match ends. The server knows no football, so it relies on both clients reporting the same result. If
+/// they do not, the judge replays the match. All calls need the lock of the match.</summary>
 sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
 {
     /// <summary>In ms: how long to wait for the second result, and how long if that client is away.</summary>
@@ -26,7 +26,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
     public bool HasResult => Array.Exists(clients, client => client.Goals != null);
 
     string[] LineUps => [clients[0].LineUp, clients[1].LineUp];
-    bool[] Auto => [clients[0].Auto, clients[1].Auto];
+    bool[] Auto => [clients[0].HelpsIdle, clients[1].HelpsIdle];
 
     // Results that clients report
 

@@ -1,7 +1,7 @@
 namespace Server;
 
-/// <summary>When play stops and continues, from what both clients report. During a time-out no input batches are sent. Goal
-/// replays need no pause: the clients ignore all batches up to the one with which play continues.</summary>
+/// <summary>Decides when play stops and continues, from what both clients report. During a time-out no input batches are sent.
+/// Goal replays need no pause: the clients ignore all batches up to the one with which play continues.</summary>
 sealed class MatchPauses(MatchClient[] clients, ServerOptions options)
 {
     const int maxTimeOuts = 3;

@@ -175,10 +175,11 @@ sealed class RunningMatch
         client.Connection?.Send(MessageId.Match, new()
         {
             ["match"] = Id, ["side"] = client.Side, ["seed"] = Seed, ["define"] = relay.Options.MatchDefine,
-            ["lineups"] = new JsonArray(Clients[0].LineUp, Clients[1].LineUp), ["auto"] = other.Auto, ["own"] = client.Auto,
+            ["lineups"] = new JsonArray(Clients[0].LineUp, Clients[1].LineUp),
+            ["auto"] = other.HelpsIdle, ["own"] = client.HelpsIdle,
             ["rival"] = other.Player.Account.Describe(), ["back"] = isReconnect,
         });
-        client.Transport.Offer(this);
+        client.Transport.SendEndpoint(this);
     }
 
     void OnLoading(MatchClient client, JsonElement json)
@@ -200,7 +201,7 @@ sealed class RunningMatch
 
     /// <summary>Calls off a match that has not begun. `player`, who had invited `rival`, has begun something else
     /// meanwhile.</summary>
-    public void Decline(Player player, int rival)
+    public void CallOff(Player player, int rival)
     {
         lock (gate)
             if (!IsOver && phase == Phase.Loading && FindClient(player) is { } client && Other(client).Player.Id == rival)
@@ -208,7 +209,7 @@ sealed class RunningMatch
     }
 
     /// <summary>Treats the player as absent, when he has disconnected or started the next match.</summary>
-    public void Leave(Player player)
+    public void OnPlayerLeft(Player player)
     {
         lock (gate)
         {
@@ -224,7 +225,7 @@ sealed class RunningMatch
         }
     }
 
-    public void Return(Player player)
+    public void OnPlayerReturned(Player player)
     {
         lock (gate)
         {
@@ -354,7 +355,7 @@ sealed class RunningMatch
     {
         // Clients that have finished the match are not called back.
         if (outcome.IsJudged || outcome.HasResult || resyncSince != null) return;
-        Warn(desync.Place);
+        Warn(desync.Description);
         if (hasDesynced)
         {
             outcome.Judge(desync);

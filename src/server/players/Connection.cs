@@ -73,7 +73,7 @@ sealed class Connection
 
     // Match results are stored until the client has received them
 
-    /// <summary>Notes that the result has been sent. Call after the message that contains it.</summary>
+    /// <summary>Notes that the last message contained this result.</summary>
     public void MarkSent(long result)
     {
         lock (sentResults) sentResults.Enqueue((result, lastSent));

@@ -3,7 +3,7 @@ using System.Text.Json;
 namespace Server;
 
 /// <summary>An invitation that the player who got it has not answered yet.</summary>
-sealed record Invitation(Player Host, string LineUp, bool Auto, long Expires);
+sealed record Invitation(Player Host, string LineUp, bool HelpsIdle, long Expires);
 
 /// <summary>Friends invite each other to a match, which begins when both agree.</summary>
 sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, OperatorLog log, Dictionary<int, Player> players)
@@ -29,7 +29,7 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
                 && guest.DeclinedUntil.GetValueOrDefault(host.Id) <= Now;
             if (!possible) SendAnswer(host, user, false);
             // The guest has not answered yet: a second invitation would appear after the answer, over the match.
-            else if (open != null) guest!.Invitation = open with { LineUp = lineUp, Auto = auto };
+            else if (open != null) guest!.Invitation = open with { LineUp = lineUp, HelpsIdle = auto };
             else
             {
                 guest!.Invitation = new(host, lineUp, auto, Expiry);
@@ -62,7 +62,7 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
         bool accepts = json.Bool("yes");
         string lineUp = accepts ? ReadLineUp(json) : "";
         // The host can also say no, having begun something else since the invitation.
-        if (!accepts) guest.Match?.Decline(guest, user);
+        if (!accepts) guest.Match?.CallOff(guest, user);
         RunningMatch match;
         RunningMatch?[] previousMatches;
         lock (players)
@@ -77,9 +77,9 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
             if (accepts && !begins) SendAnswer(guest, user, false);
             if (!begins) return;
             previousMatches = [host.Match, guest.Match];
-            match = relay.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Bool("auto")]);
+            match = relay.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.HelpsIdle, json.Bool("auto")]);
         }
-        foreach (MatchClient client in match.Clients) previousMatches[client.Side]?.Leave(client.Player);
+        foreach (MatchClient client in match.Clients) previousMatches[client.Side]?.OnPlayerLeft(client.Player);
         log.Info(guest.Network, $"{match.Clients[0].Player} plays {match.Clients[1].Player}.");
         match.Start();
     }

@@ -61,7 +61,7 @@ sealed class Lobby
             friends.UpdateFriendsOf(player);
         }
         log.Info(player.Network, $"{player} has disconnected.");
-        player.Match?.Leave(player);
+        player.Match?.OnPlayerLeft(player);
     }
 
     // For the server's operator
@@ -169,7 +169,7 @@ sealed class Lobby
         // The same player signed in elsewhere, or reconnected before the server noticed that the last connection had failed.
         previous?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
         previous?.CloseAfterSending();
-        player.Match?.Return(player);
+        player.Match?.OnPlayerReturned(player);
         // Not earlier: the player's match may have ended just now.
         SendMissedResults(player);
     }

@@ -22,7 +22,7 @@ public static class MessageId
     public const int Ping = 200;
     /// <summary>Game: it can send over UDP. Server: 1 if UDP will be used, otherwise 0.</summary>
     public const int UdpAnswer = 203;
-    /// <summary>Server: where to send datagrams, see `ClientTransport.Offer`.</summary>
+    /// <summary>Server: where to send datagrams, see `ClientTransport.SendEndpoint`.</summary>
     public const int UdpEndpoint = 204;
     /// <summary>Server: there will be no more datagrams.</summary>
     public const int MatchOver = 205;
