@@ -130,7 +130,7 @@ static class ScriptData
     static string SquadOf(Squad squad)
     {
         StringBuilder text =
-            new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = "
+            new($"[{squad.ClubId}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = "
                 + $"{List(squad.Shirts)}, form = \"{squad.Formation}\", captain = {squad.Captain}, men = {{\n");
         foreach (SquadPlayer player in squad.Players)
             text.Append(

@@ -24,7 +24,7 @@ static class SquadCheck
         int before = faults.All.Count;
         Try(() =>
         {
-            faults.Expect(table.Club.Exists(row => row.ID == squad.Club), $"{location}: there is no club {squad.Club}");
+            faults.Expect(table.Club.Exists(row => row.ID == squad.ClubId), $"{location}: there is no club {squad.ClubId}");
             faults.Expect(table.UserPic.Exists(row => row.ID == squad.Crest), $"{location}: there is no crest {squad.Crest}");
             faults.Expect(squad.Shirts.Length >= 3, $"{location}: a squad needs at least three shirts");
             foreach (int shirt in squad.Shirts)

@@ -37,8 +37,8 @@ static class TableBuild
         foreach ((string name, string text) in squads)
         {
             if (SquadCheck.ReadSquad(table, $"squads/{name}", text, slots, faults) is not { } squad) continue;
-            faults.Expect(clubs.TryAdd(squad.Club, name),
-                $"squads/{name}: squads/{clubs[squad.Club]} already belongs to club {squad.Club}; "
+            faults.Expect(clubs.TryAdd(squad.ClubId, name),
+                $"squads/{name}: squads/{clubs[squad.ClubId]} already belongs to club {squad.ClubId}; "
                 + "add a row to tables/Club for a new club");
             int duplicate = squad.Players.Select(player => squad.ID + player.No).FirstOrDefault(id => !players.TryAdd(id, name));
             if (duplicate != 0)

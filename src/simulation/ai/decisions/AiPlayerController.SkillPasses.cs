@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class AiPlayerController
 {
     /// <summary>Adds the special pass that a skill has granted, if there is a receiver for it. Call once `teammates` is filled.
-    /// For shots see `MatchHumanoid.TakeGrantedShot`.</summary>
+    /// For shots see `MatchHumanoid.UseGrantedShot`.</summary>
     void PlayGrantedPass(PlayerCommandList commands, bool headerChance)
     {
         var move = Me.Skills.GetTimedMoveCommand().ForKick(false);

@@ -6,7 +6,7 @@ public sealed partial class MatchHumanoid
     /// <summary>Starts an idle clip with the ball in the hands, facing the centre of the pitch.</summary>
     public void StartHoldingIdle()
     {
-        candidates.AskForIdleClip();
+        candidates.SetIdleQuery();
         candidates.Query.incomingRetainState = candidates.Query.outgoingRetainState = "right_elbow";
         candidates.Find();
         if (candidates.Clips.Count == 0)

@@ -7,8 +7,8 @@ public sealed partial class MatchHumanoid
     {
         FadeImpulse(48);
         FadeExertion();
-        perceived = hasPerception ? null : match.Perception.GetEvaluatorAtTime(0);
-        hasPerception = true;
+        perceived = isPerceptionDelayed ? null : match.Perception.GetEvaluatorAtTime(0);
+        isPerceptionDelayed = true;
         UpdateMotionFromClip();
         ProcessClip();
         AfterProcess();
@@ -97,7 +97,7 @@ public sealed partial class MatchHumanoid
             if (!started) continue;
             match.Events.Raise(MatchEventKind.OtherBehavior, footballer, (int)currentAnim.actionType);
             match.Events.Raise(MatchEventKind.OwnBehavior, footballer, (int)currentAnim.actionType);
-            TakeGrantedShot();
+            UseGrantedShot();
             if (command.actionType == PlayerActionType.ShortPass && command.kickMotion.receiver is { } receiver)
             {
                 receiver.SetAuxState(true);
@@ -110,7 +110,7 @@ public sealed partial class MatchHumanoid
 
     /// <summary>Turns the shot of a computer player into the special shot that a skill has granted him, even if that skill only
     /// became active during the swing. He never shoots just to use it.</summary>
-    void TakeGrantedShot()
+    void UseGrantedShot()
     {
         var move = footballer.Skills.GetTimedMoveCommand().ForKick(true);
         if (currentAnim.actionType != PlayerActionType.Shot || move == SpecialMoveCommand.None || footballer.HeldBySlot)

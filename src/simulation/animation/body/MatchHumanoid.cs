@@ -22,7 +22,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
     FootSide lastTouchFoot;
 
     /// <summary>Whether the player sees the match with a delay. False in the first step after a placement.</summary>
-    bool hasPerception;
+    bool isPerceptionDelayed;
 
     public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int modelVariant)
         : base(player, player.GetMatch(), library, teamIndex, modelVariant)
@@ -75,5 +75,5 @@ public sealed partial class MatchHumanoid : HumanoidBase
     /// <summary>Predicts the position of the ball from the movement of the dribbler, for tackles.</summary>
     internal FixVector3 PredictDribbledBall(uint ms) => DribbleEvaluator.PredictDribble(footballer, Perceived, ms);
 
-    protected override void ResetPerception() => hasPerception = false;
+    protected override void ResetPerception() => isPerceptionDelayed = false;
 }

@@ -135,18 +135,18 @@ sealed class EndSpeedNode(long startSpeed) : AnimLookupNode(startSpeed)
     public override void Query(List<int> results, PlayerDecisionFlags query)
     {
         bool anyEnd = !query.useGait || query.exactGait || !query.bracketStartSpeed;
-        long start = RunningSpeed(key);
-        long wanted = RunningSpeed(AnimationLibrary.GetGaitTableValue(query.gait));
+        long start = MergeSlowGaits(key);
+        long wanted = MergeSlowGaits(AnimationLibrary.GetGaitTableValue(query.gait));
         foreach (AnimLookupNode child in children)
         {
-            long end = RunningSpeed(child.key);
+            long end = MergeSlowGaits(child.key);
             if (anyEnd || SFixMath.InRange(start, Math.Min(wanted, end), Math.Max(wanted, end))) child.Query(results, query);
         }
     }
 
     /// <summary>Returns the speed by which clips are compared: the two gaits between standing and sprinting count as
     /// one.</summary>
-    static long RunningSpeed(long speed) =>
+    static long MergeSlowGaits(long speed) =>
         AnimationLibrary.GetSpeedBand(speed) == Gait.Dribble ? AnimationLibrary.GetGaitTableValue(Gait.Walk) : speed;
 }
 

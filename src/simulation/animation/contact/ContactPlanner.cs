@@ -12,7 +12,7 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
     readonly MatchTeam team = body.GetPlayer().GetTeam();
     readonly MatchSimulation match = body.GetPlayer().GetMatch();
     readonly HumanoidMotionState motion = body.GetMotionState();
-    readonly ContactReach reach = new(body.GetPlayer());
+    readonly ContactReach contactReach = new(body.GetPlayer());
     readonly FixSegment scratchSegment = new();
 
     /// <summary>State of a search.</summary>
@@ -37,7 +37,7 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
     /// <summary>Path of the best dive so far that misses the ball.</summary>
     readonly List<FixVector3> bestTouchPath = new(200);
 
-    public int RejectedTouchCount => reach.RejectedTouchCount;
+    public int RejectedTouchCount => contactReach.RejectedTouchCount;
 
     /// <summary>Chooses one of the candidates and calculates its path. Returns no clip if it would only repeat what body and ball
     /// already do.</summary>
@@ -218,7 +218,7 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
     ContactOutcome JudgeContact(in ContactMoment moment, in ContactCandidate contact, FixVector3 ball, out bool playFaster)
     {
         ContactOutcome outcome = contact.heightOkAtContact
-            ? reach.Judge(request, moment, contact, ball, contact.ballVelAtContact)
+            ? contactReach.Judge(request, moment, contact, ball, contact.ballVelAtContact)
             : ContactOutcome.OutOfReach;
         playFaster = false;
         if (request.mustMiss || outcome == ContactOutcome.Reached || moment.clip.GetActionType() is not (AnimActionType.trap
@@ -227,7 +227,7 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
 
         FixVector3 earlyBall = SnapToBallPath(contact.ballPosAtPlayTime, contact.ballVelAtPlayTime, moment.touch);
         playFaster = contact.heightOkAtPlayTime
-            && reach.Judge(request, moment, contact, earlyBall, contact.ballVelAtPlayTime) == ContactOutcome.Reached;
+            && contactReach.Judge(request, moment, contact, earlyBall, contact.ballVelAtPlayTime) == ContactOutcome.Reached;
         return playFaster ? ContactOutcome.Reached : outcome;
     }
 

@@ -125,7 +125,7 @@ sealed class ContactReach(MatchPlayer footballer)
         if (clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.BallControl) && !clip.HasTag(ClipTags.Straight))
             radius *= new SFix(23, 10);
         if (command.actionType == PlayerActionType.BallControl && clip.HasTag(ClipTags.StraightFar)) radius *= SFix.kHalf;
-        if (FixVector3.Distance(ball, contact + GetLag(moment)) <= radius.FromMetres()) return ContactOutcome.Reached;
+        if (FixVector3.Distance(ball, contact + GetReachBehind(moment)) <= radius.FromMetres()) return ContactOutcome.Reached;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol
             && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.HasTag(ClipTags.Close)
@@ -139,7 +139,7 @@ sealed class ContactReach(MatchPlayer footballer)
 
     /// <summary>Returns how far behind its limb a running body can still play the ball: up to 1 m, the faster it runs the more.
     /// It can wait for a ball that is behind, but not catch up with one ahead.</summary>
-    static FixVector3 GetLag(in ContactMoment moment)
+    static FixVector3 GetReachBehind(in ContactMoment moment)
     {
         // Mostly the velocity at the touch.
         FixVector3 offset = -(moment.entryVelocity / 10 + moment.followVelocity / 5 + moment.contactVelocity * 6999 / 10000);

@@ -25,7 +25,7 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
     /// <summary>Finds the idle clip closest to a stance and keeps only that one. Returns its index.</summary>
     public int FindIdleClip(int idleLevel)
     {
-        AskForIdleClip();
+        SetIdleQuery();
         Find(isStable: false);
         if (Clips.Count == 0)
             throw new InvalidOperationException("No movement clip starts and ends standing: add one.");
@@ -41,7 +41,7 @@ public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState
     }
 
     /// <summary>Resets `Query` to clips in which the body stands all the time.</summary>
-    public void AskForIdleClip()
+    public void SetIdleQuery()
     {
         Query.Reset();
         Query.useActionType = Query.useGait = Query.useEndGait = true;

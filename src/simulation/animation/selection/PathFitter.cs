@@ -41,7 +41,7 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         public long speed;
         /// <summary>Weight of the requested velocity in the path, and the angle by which the end of the clip is turned towards
         /// it.</summary>
-        public long adaptation;
+        public long requestWeight;
         public long endTurn;
         public long topSpeed;
         public long acceleration;
@@ -77,9 +77,9 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         fit.targetVelocity = (clipEnd * clipEndWeight + target * (One - clipEndWeight)) / One;
         fit.speed = fit.targetVelocity.Magnitude();
         fit.direction = fit.targetVelocity.NormalizedBy(fit.speed);
-        fit.adaptation = GetAdaptation(fit);
+        fit.requestWeight = GetRequestWeight(fit);
         SFix agility = player.GetStat(PlayerProperty.PhyAgility);
-        if (fit.adaptation > 0 && FitOptions.fitEndTurn) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
+        if (fit.requestWeight > 0 && FitOptions.fitEndTurn) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
         fit.turnLimit = (long)((new SFix(7, 10) + new SFix(3, 10) * agility) * 10000) * 100 / One;
         if (!fit.touchesBall) fit.turnLimit = fit.turnLimit * 15 / 10;
 
@@ -99,7 +99,7 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         return AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle
             && AnimationLibrary.GetSpeedBand(speed.Magnitude()) != Gait.Idle
             ? speed.RotateXYRaw(-fit.heading).AngleTo(clip.GetEndVelocity())
-            : SFix.FromRaw((fit.endTurn * fit.adaptation / One << SFix.kFractionBits) / One);
+            : SFix.FromRaw((fit.endTurn * fit.requestWeight / One << SFix.kFractionBits) / One);
     }
 
     /// <summary>Returns the factor for the body's acceleration. It is lower shortly after the player has taken the ball,
@@ -130,7 +130,7 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
 
     /// <summary>Returns the weight of the requested velocity in each step of the path. The clip's own velocity makes up the
     /// rest.</summary>
-    static long GetAdaptation(in PathFit fit)
+    static long GetRequestWeight(in PathFit fit)
     {
         var info = fit.clip.Info;
         if (info.incomingSpecialState.Length > 0) return 0;
@@ -181,11 +181,11 @@ public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         var own = HumanoidBase.GetPathVelocity(fit.clipPoints, (int)((fit.frameCount - 1) * progress / One), 0)
             .RotateXYRaw(fit.headingCos, fit.headingSin);
         var wanted = own;
-        if (fit.adaptation > 0)
+        if (fit.requestWeight > 0)
         {
             wanted = GetAdaptedVelocity(fit, own, size, progress);
             if (fit.endTurn != 0) wanted = wanted.RotateXYRaw(progress * fit.endTurn / One);
-            if (fit.adaptation < One) wanted = wanted * fit.adaptation / One + own * (One - fit.adaptation) / One;
+            if (fit.requestWeight < One) wanted = wanted * fit.requestWeight / One + own * (One - fit.requestWeight) / One;
         }
         var change = wanted - velocity;
         if (FitOptions.brakeSharpTurns) change = BrakeTurn(fit, velocity, size, change);

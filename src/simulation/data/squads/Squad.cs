@@ -14,7 +14,7 @@ public sealed class Squad
     public int ID => int.Parse(properties["ID"], CultureInfo.InvariantCulture);
     public string Name => properties["Name"];
     public int Crest => int.Parse(properties["Crest"], CultureInfo.InvariantCulture);
-    public int Club => int.Parse(properties["Club"], CultureInfo.InvariantCulture);
+    public int ClubId => int.Parse(properties["Club"], CultureInfo.InvariantCulture);
     /// <summary>The captain's shirt number.</summary>
     public int Captain => int.Parse(properties["Captain"], CultureInfo.InvariantCulture);
     public int[] Shirts => Numbers(properties["Shirts"]);
@@ -81,7 +81,7 @@ public sealed class Squad
         for (int slot = 0; slot < chosen.Length; slot++)
         {
             team.SetFormationEntry(slot, formation[slot]);
-            team.playerData.Add(chosen[slot]!.CreatePlayer(tables, ID + chosen[slot]!.No, Club, formation[slot], slot));
+            team.playerData.Add(chosen[slot]!.CreatePlayer(tables, ID + chosen[slot]!.No, ClubId, formation[slot], slot));
         }
         return team;
     }

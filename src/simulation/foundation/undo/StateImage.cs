@@ -93,12 +93,12 @@ public sealed class StateImage
     public List<StateDifference> DifferencesTo(StateImage other, string rootName, int limit = 20)
     {
         var found = new List<StateDifference>();
-        if (!SameObjects(other) || !values.AsSpan(0, count).SequenceEqual(other.values.AsSpan(0, other.count)))
+        if (!HasSameObjects(other) || !values.AsSpan(0, count).SequenceEqual(other.values.AsSpan(0, other.count)))
             new Comparison(this, other, found, limit).Run(rootName);
         return found;
     }
 
-    bool SameObjects(StateImage other)
+    bool HasSameObjects(StateImage other)
     {
         if (objects.Count != other.objects.Count) return false;
         // Images of different matches share no objects, not even the first one. Theirs are compared by the order in which they

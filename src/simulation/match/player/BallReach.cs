@@ -142,19 +142,12 @@ public sealed class BallReach
             }
             if (misses) lastMissed = time;
             else found = true;
-            time = found ? lastMissed + 10 : time + GetProbeStep(point.FlattenZ() - runner.start);
+            time = found ? lastMissed + 10 : time + GetProbeStep(FixVector3.Distance(point.FlattenZ(), runner.start));
         }
     }
 
-    /// <summary>Returns 10 ms for each half metre between player and ball, up to 500 ms.</summary>
-    static int GetProbeStep(FixVector3 gap)
-    {
-        const long halfMetre = 5000, rounding = 2250, farAway = 50 * halfMetre - rounding;
-        long squared = gap.SqrMagnitude();
-        // Saves most players the square root.
-        if (squared >= farAway * farAway) return 500;
-        return (int)Math.Max((SFixMath.IntSqrt(squared) + rounding) / halfMetre, 1) * 10;
-    }
+    /// <summary>Returns the step for the search: 10 ms for each half metre between player and ball.</summary>
+    static int GetProbeStep(long distance) => (int)SFixMath.ClampLong((distance + 2250) / 5000, 1, 50) * 10;
 
     int GetFirstProbe()
     {
