@@ -52,8 +52,7 @@ static class StartCommand
         return given.IsValid() ? options : null;
     }
 
-    /// <summary>Opens the window, and creates what is needed to show the logo. Returns false if the window cannot be opened; the
-    /// log says why.</summary>
+    /// <summary>Opens the window with the first scene. Returns false if that fails; the log says why.</summary>
     internal static bool Open(bool hasWindow)
     {
         App.Title = "Vela";
@@ -66,6 +65,7 @@ static class StartCommand
         return true;
     }
 
+    /// <summary>Creates the logo, a window for messages, and the `MainManager`, whose `Boot` loads everything else.</summary>
     internal static void CreateBootScene()
     {
         LTLocalization.Init();
