@@ -413,8 +413,8 @@ public sealed class AttackTests : ServerTest
         }
     }
 
-    /// <summary>Regression: a client that catches up only sends pings, and got no input until it was done. If that took 20
-    /// seconds, it was told to load the match again, and again.</summary>
+    /// <summary>Regression: a client that was catching up, and so only sent pings, got no input until it had finished. If that
+    /// took 20 seconds, it was told to load the match again, and again.</summary>
     [Fact]
     public async Task ReconnectedClientsGetInputWhileTheyCatchUp()
     {

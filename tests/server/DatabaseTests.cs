@@ -53,7 +53,8 @@ public sealed class DatabaseTests : ServerTest
         Assert.Equal(Enumerable.Range(80, 20), store.GetResults(user).Select(result => (int)result.Message[0]));
     }
 
-    /// <summary>Regression: if the clock was years ahead on the day of a refusal, the refusal lasted for years.</summary>
+    /// <summary>Regression: if the clock was years ahead when a friend request was declined, no new one could be sent for
+    /// years.</summary>
     [Fact]
     public void RefusalsLastForADayWhateverTheClockSaid()
     {
@@ -69,7 +70,7 @@ public sealed class DatabaseTests : ServerTest
         Assert.Equal("0", RunQuery(file, "SELECT count(*) FROM refused"));
     }
 
-    /// <summary>Regression: if the file was missing, or empty after a power failure, the server created a new one, which soon
+    /// <summary>Regression: if the database was missing, or empty after a power failure, the server created a new one, which soon
     /// replaced the backup, too.</summary>
     [Theory, InlineData(true), InlineData(false)]
     public void ALostDatabaseIsRestoredFromItsBackup(bool isEmpty)
@@ -85,8 +86,8 @@ public sealed class DatabaseTests : ServerTest
         Assert.Equal("Redmoor", next.SignIn([1], () => false)?.Name);
     }
 
-    /// <summary>Regression: the server crashed, or ran and refused everybody. As the file also contains the server's key, friends
-    /// no longer recognised the server.</summary>
+    /// <summary>Regression: with a damaged database, the server crashed, or ran and refused everybody. As the database also
+    /// contains the server's key, friends no longer recognised the server.</summary>
     [Theory, InlineData(0), InlineData(8192)]
     public async Task ADamagedDatabaseIsReplacedByItsBackup(int from)
     {

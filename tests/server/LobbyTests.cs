@@ -13,7 +13,7 @@ public sealed class LobbyTests : ServerTest
     {
         using TestClient ann = TestClient.New(server), ben = TestClient.New(server), eve = TestClient.New(server);
         ann.Befriend(ben);
-        // A friend request is not enough.
+        // A friend request alone does not allow any invitations.
         eve.Send(MessageId.AddFriend, new() { ["code"] = ann.Code });
         eve.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
         Assert.False(eve.Wait(MessageId.Answer).Bool("yes"));

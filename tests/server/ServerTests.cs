@@ -186,7 +186,8 @@ public sealed class ServerTests : ServerTest
         Assert.Equal("left", ann.Wait(MessageId.Result).Text("why", 40));
     }
 
-    /// <summary>Regression: the friend went on waiting for a response, although there could no longer be one.</summary>
+    /// <summary>Regression: when a player disconnected without answering an invitation, the friend went on waiting for the
+    /// answer.</summary>
     [Fact]
     public void DisconnectingDeclinesAnOpenInvitation()
     {
@@ -224,8 +225,8 @@ public sealed class ServerTests : ServerTest
         Assert.False(ben.HasReceived(MessageId.Result));
     }
 
-    /// <summary>Regression: the two clients disconnected each other again and again, and both continued with the same
-    /// club.</summary>
+    /// <summary>Regression: when a player signed in on two computers, these disconnected each other again and again, and both
+    /// continued with the same club.</summary>
     [Fact]
     public void ASecondSignInDisconnectsTheFirstClientAndTellsItWhy()
     {

@@ -207,8 +207,8 @@ public sealed class HostileServerTests : CleanInstallTest
         Assert.Contains(damaged, Directory.EnumerateFiles(Path.GetDirectoryName(ClubFile)!).Select(File.ReadAllText));
     }
 
-    /// <summary>Regression: during a match against the AI, the game reconnected by itself, and accepted the new key at the second
-    /// attempt.</summary>
+    /// <summary>Regression: when a server's key had changed during a match against the AI, the game reconnected by itself, and
+    /// accepted the new key at the second attempt.</summary>
     [Fact]
     public async Task AChangedServerKeyIsOnlyAcceptedByTheUser()
     {
@@ -255,7 +255,7 @@ public sealed class HostileServerTests : CleanInstallTest
             await there.DisposeAsync();
         }
 
-        // Blocks: scripts only run on this thread.
+        // Starts another server in place of the old one. Blocks meanwhile, as scripts only run on this thread.
         static GameServer Replace(GameServer old, ServerOptions other)
         {
             old.DisposeAsync().AsTask().Wait();

@@ -135,7 +135,8 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal((false, true), (Accepts("#AAAAAAAA"), ServerTrust.HasChanged()));
     }
 
-    /// <summary>Regression: a marker at the end of a message was lost, and with it the end of the replay.</summary>
+    /// <summary>Regression: when the record of a match arrived in several messages, a marker at the end of one was lost, and with
+    /// it the end of a replay.</summary>
     [Fact]
     public void MarkersBetweenTwoPartsOfARecordAreFound()
     {
@@ -254,7 +255,7 @@ public sealed class OnlineTests : IAsyncLifetime
         {
             using OnlineGame played = await game;
             AssertSame(played, game == games[^1] ? 0 : null);
-            // Both for the user who stayed and for the one who returned.
+            // In the matches of both users, only the one who has not declined is helped by the AI.
             if (game == games[4])
                 foreach (OnlinePlayer player in played.Players)
                     Assert.Equal([false, true], played.Players.Select(client =>
@@ -299,8 +300,8 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Empty(log);
     }
 
-    /// <summary>Regression: what a congested connection had not accepted was missing when the server compared the two matches,
-    /// and both users had to load theirs again.</summary>
+    /// <summary>Regression: check bytes that a congested connection had not accepted were missing when the server compared the
+    /// two matches, and both users had to load theirs again.</summary>
     [Fact, Trait("Speed", "slow")]
     public async Task AnInterruptedConnectionDoesNotCauseADesync()
     {

@@ -255,7 +255,7 @@ public sealed class JourneyTests : CleanInstallTest
 
         static bool IsAsked() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "confirm";
 
-        // One answer is enough, and it is saved.
+        // Agrees to play on this computer. One answer is enough, and it is saved.
         void PlayLocally()
         {
             WaitUntilRead();

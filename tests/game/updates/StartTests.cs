@@ -329,7 +329,7 @@ public sealed partial class StartTests : CleanInstallTest
         Publish("1.1", key, without: deletedFile);
         StartGame();
         WaitUntil(() => LoadTipsView.Instance is { IsShown: true }, "The update was not offered.");
-        // A folder in place of the file cannot be deleted like a file, so the update fails.
+        // The update cannot delete this folder like a file, so it fails.
         File.Delete(Path.Combine(Data, deletedFile));
         Directory.CreateDirectory(Path.Combine(Data, deletedFile));
         ConfirmMessage();
@@ -505,7 +505,7 @@ public sealed partial class StartTests : CleanInstallTest
     [Fact]
     public void AFailedInstallationIsRepeated()
     {
-        // A file has the name that the folder needs.
+        // The folder cannot be created, as there is a file with its name.
         File.WriteAllText(Data + ".new", "");
         GameFolders.Data = Path.Combine(Data + ".new", "data");
         StartGame();
