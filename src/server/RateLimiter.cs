@@ -64,7 +64,7 @@ sealed class RateLimiter(int capacity, double minutes)
         {
             foreach (var (other, state) in buckets)
                 if (state.IsFull(Environment.TickCount64)) buckets.Remove(other);
-            // Otherwise each new client would cause a search through all of them.
+            // Without doubling, each new client could cause a search through all buckets.
             cleanupSize = Math.Max(minCleanupSize, 2 * buckets.Count);
         }
         return buckets[network] = new(capacity, capacity / (60 * minutes));

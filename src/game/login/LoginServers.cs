@@ -184,7 +184,7 @@ sealed class LoginServers
         SelectServer((LoginServerInfo)item.Data!);
         ShowSelectedServer();
         CloseServerList();
-        // Otherwise Enter would open the list again.
+        // Moves the focus to the Play button. Otherwise Enter would open the list again.
         panel.Require<Widget>("n12/n13").Focused = true;
     }
 }

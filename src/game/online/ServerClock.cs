@@ -27,7 +27,7 @@ public static class ServerClock
     /// <summary>A monotonic clock, in seconds.</summary>
     internal static Func<double> RealTime { get; set; } = () => Environment.TickCount64 / 1000.0;
 
-    /// <summary>Until a server has sent its time, this computer's time applies.</summary>
+    /// <summary>Uses this computer's time until a server has sent its own.</summary>
     static ServerClock() => Sync(DateTimeOffset.UtcNow.ToUnixTimeSeconds());
 
     public static long Now => syncServerSeconds + (long)(RealTime() - syncRealtime);

@@ -39,7 +39,7 @@ partial class MainManager
             yield return waitDotOneSec;
         RegisterManagers();
         yield return Wait.NextTick;
-        // Not earlier, so that the first frame appears quickly.
+        // The local server only starts now, so that the first frame appears quickly.
         Task server = Task.Run(LocalServer.Start);
         yield return Run(PrepareLogin());
         yield return server;

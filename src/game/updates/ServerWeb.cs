@@ -25,7 +25,7 @@ static class ServerWeb
     })
     {
         Timeout = TimeSpan.FromSeconds(20),
-        // For texts and lists. Files are streamed to the disk.
+        // Enough for texts and lists. Files are streamed to the disk.
         MaxResponseContentBufferSize = 16 << 20,
     };
 

@@ -14,7 +14,7 @@ sealed class DesyncDetector
 
     /// <summary>For each client, all check bytes so far.</summary>
     readonly List<byte>[] checks = [[], []];
-    /// <summary>For each client, the checksums by their step, as long as those of the other one are missing.</summary>
+    /// <summary>For each client, its checksums by step, until those of the other client arrive.</summary>
     readonly Dictionary<int, uint[]>[] reports = [[], []];
 
     /// <summary>Adds a client's next check byte, one for each 100 ms of the match, and compares it with the other client's.

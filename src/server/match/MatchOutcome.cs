@@ -177,7 +177,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
     /// continues alone. Absent players are told when they sign in again.</summary>
     void End(int[] goals, string reason, Func<MatchClient, JsonObject?> resultFor)
     {
-        // This comes first: a player who gets the result may be invited to the next match at once.
+        // Set this first: a player who gets the result may be invited to the next match at once.
         IsOver = true;
         List<(MatchClient Client, Connection? Connection, JsonObject Result)> missed = [];
         foreach (MatchClient client in clients)
@@ -193,7 +193,8 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         // Results are stored before the match itself: they may fit on a disk that is nearly full.
         foreach (var (client, connection, result) in missed)
         {
-            // By then the game no longer knows the match. The seed tells it whether it has received this result already.
+            // When the player gets this message, the game no longer knows the match. The seed shows whether it has received the
+            // result already.
             result["seed"] = match.Seed;
             result["side"] = client.Side;
             result["rival"] = clients[1 - client.Side].Player.Account.Describe();

@@ -33,7 +33,7 @@ sealed class MatchRelay : IDisposable
         Port = port;
         socket = new Socket(options.Address.AddressFamily, SocketType.Dgram, ProtocolType.Udp);
         if (options.Address.Equals(IPAddress.IPv6Any)) socket.DualMode = true;
-        // Otherwise a datagram to a client whose port is closed would end the reading.
+        // Without this setting, a datagram to a client whose port is closed would end the reading.
         const int reportsClosedPorts = unchecked((int)0x9800000C);
         if (OperatingSystem.IsWindows()) socket.IOControl(reportsClosedPorts, [0, 0, 0, 0], null);
         socket.ReceiveBufferSize = socket.SendBufferSize = 4 << 20;
@@ -105,7 +105,7 @@ sealed class MatchRelay : IDisposable
             nint[] filter = [program.Length, handle.AddrOfPinnedObject()];
             socket.SetRawSocketOption(socketLevel, attachFilter, MemoryMarshal.AsBytes<nint>(filter));
         }
-        // Then `Read` drops them, as on other systems.
+        // Without the filter, `Read` drops these datagrams, as on other systems.
         catch (SocketException) { }
         finally { handle.Free(); }
     }

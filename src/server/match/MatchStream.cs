@@ -49,7 +49,7 @@ sealed class MatchStream(MatchClient[] clients)
         // Clients may report false steps, but none can be further than the input sent so far and the few that it can predict.
         int step = Math.Min(Math.Max(clients[0].Input.Step, clients[1].Input.Step),
             (EntryCount + MaxPredictedInputs) * StepsPerInput);
-        // Late enough that neither client has played that far.
+        // A second later: neither client has played that far.
         int time = step * StepDuration + 1000;
         content["side"] = client.Side;
         content["time"] = time;

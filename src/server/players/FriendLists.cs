@@ -108,7 +108,7 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
             ["code"] = player.Account.Code,
             ["friends"] = new JsonArray([.. friends.Select(friend => ToJson(friend,
                 players.TryGetValue(friend.Id, out Player? online) && online.IsOnline))]),
-            // Only as many requests as there is room for: with more the message would be too long.
+            // Leaves out requests that would make the message too long.
             ["asks"] = new JsonArray([.. store.GetFriendRequests(player.Id).Take(maxFriends - friends.Count)
                 .Select(account => ToJson(account, false))]),
         });

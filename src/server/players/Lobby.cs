@@ -145,7 +145,7 @@ sealed class Lobby
                 throw new InvalidDataException("The server is full.");
             if (evicted?.Connection is { } connection)
             {
-                // At once, or the next player to arrive could be given the same slot.
+                // Free the slot at once, or the next player to arrive could be given the same one.
                 OnDisconnected(connection);
                 connection.Close();
             }
@@ -170,7 +170,7 @@ sealed class Lobby
         previous?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
         previous?.CloseAfterSending();
         player.Match?.OnPlayerReturned(player);
-        // Not earlier: the player's match may have ended just now.
+        // Send these last: the player's match may have ended just now.
         SendMissedResults(player);
     }
 

@@ -115,7 +115,7 @@ public sealed class KcpSession
         return 0;
     }
 
-    /// <summary>Call when the peer has a new address: it is not verified yet.</summary>
+    /// <summary>Marks the peer as not verified. Call when it has a new address.</summary>
     public void OnPeerMoved() =>
         (timestampOffset, IsPeerVerified) = (BitConverter.ToUInt32(RandomNumberGenerator.GetBytes(4)), false);
 
