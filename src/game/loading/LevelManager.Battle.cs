@@ -17,7 +17,11 @@ partial class LevelManager
     {
         // The scripts create both teams.
         Util.CallMethod("Game", "InitMatchTeamData");
-        setup = setup with { Teams = MatchDataManager?.PrepareTeams(), Choices = GameSettings.Instance.GetMatchChoices() };
+        setup = setup with
+        {
+            Teams = MatchDataManager?.PrepareTeams(), Choices = GameSettings.Instance.GetMatchChoices(),
+            HostSide = GameSettings.Instance.HostSide,
+        };
         // The scene counts as loaded, since it opens within one tick; what takes time is the rest.
         SceneLoadValue(100);
         ExLoadResourceValue(30);

@@ -156,7 +156,7 @@ partial class GameSettings
 
     // Teams and story
 
-    /// <summary>The home team, 0 or 1. Its supporters fill most of the stands.</summary>
+    /// <summary>The home team, 0 or 1.</summary>
     public int HostSide { get; set; }
     public int team0StartScore { get; set; }
     public int team1StartScore { get; set; }

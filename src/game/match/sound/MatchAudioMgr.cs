@@ -86,7 +86,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(GetPhase((AudioPhase)signal.A)));
     }
 
-    internal static int Host => GameSettings.Instance.HostSide;
+    internal static int Host => Launch.Instance.Alive()?.Setup.HostSide ?? 0;
 
     /// <summary>Swaps home and away goals if the second team is the home team. To the match, the first one always is.</summary>
     static AudioPhase GetPhase(AudioPhase phase) => (Host, phase) switch

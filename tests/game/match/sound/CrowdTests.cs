@@ -11,8 +11,7 @@ public sealed class CrowdTests : HeadlessGameTest
     public void TheCrowdCheersForTheHomeTeamAlsoInAwayMatches()
     {
         GameSettings.Instance.SetMusic(true);
-        GameSettings.Instance.HostSide = 1;
-        OpenMatch(new() { UserSide = -1, Seed = 4 });
+        OpenMatch(new() { UserSide = -1, HostSide = 1, Seed = 4 });
         AudioMgr audio = App.Root.All<AudioMgr>().Single();
         Assert.Equal((false, true), (Cheers(0), Cheers(1)));
         // The fans of the fouled player protest.
