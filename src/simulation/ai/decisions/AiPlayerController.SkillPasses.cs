@@ -9,7 +9,7 @@ public sealed partial class AiPlayerController
     {
         var move = Me.Skills.GetTimedMoveCommand().ForKick(false);
         if (headerChance || move == SpecialMoveCommand.None || match.Lesson.NoPass) return;
-        if (FindReceiverNow(move) is not { } receiver) return;
+        if (FindReceiver(move, evaluator) is not { } receiver) return;
         var command = commands.AcquireCommand();
         command.actionType = GetActionType(move);
         command.specialMoves = move;
@@ -41,19 +41,19 @@ public sealed partial class AiPlayerController
     /// whom a user steers.</summary>
     public MatchPlayer? FindReceiver(SpecialMoveCommand move)
     {
-        evaluator = match.Perception.GetEvaluatorAtTime(0);
+        var now = match.Perception.GetEvaluatorAtTime(0);
         opponentImages.Clear();
-        evaluator.FillPlayerImages(opponentTeam.GetIndex(), opponentImages);
+        now.FillPlayerImages(opponentTeam.GetIndex(), opponentImages);
         teammates.Clear();
         ownTeam.AddActivePlayers(teammates);
-        return FindReceiverNow(move);
+        return FindReceiver(move, now);
     }
 
     /// <summary>Returns the receiver of a pass that a skill grants, or null if an opponent would probably get the ball. Call once
     /// `teammates` and `opponentImages` are filled.</summary>
-    MatchPlayer? FindReceiverNow(SpecialMoveCommand move)
+    MatchPlayer? FindReceiver(SpecialMoveCommand move, MatchThreadedEvaluator perceived)
     {
-        if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition());
+        if (move == SpecialMoveCommand.ThroughPass) return FindRunner(Me.GetPosition(), perceived);
         AimGrantedPass(triedPass, move);
         DribbleEvaluator.EvaluatePassTarget(Me, move, GetActionType(move), triedPass, null, true);
         if (triedPass.receiver is not { } receiver) return null;
@@ -67,11 +67,11 @@ public sealed partial class AiPlayerController
 
     /// <summary>Returns the best receiver of a through ball: ahead of the passer, onside, and reachable between the
     /// opponents.</summary>
-    MatchPlayer? FindRunner(FixVector3 position)
+    MatchPlayer? FindRunner(FixVector3 position, MatchThreadedEvaluator perceived)
     {
         const long minGain = 40000, maxDistance = 350000, fullGain = 400000;
         long ahead = ownTeam.GetAttackDirection();
-        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, opponentTeam.GetIndex(), 0);
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, perceived, opponentTeam.GetIndex(), 0);
         MatchPlayer? best = null;
         SFix bestScore = SFix.kDotFour;
         foreach (var teammate in teammates)
