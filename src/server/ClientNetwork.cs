@@ -10,7 +10,8 @@ readonly record struct ClientNetwork
 {
     readonly IPAddress? prefix;
 
-    /// <summary>`address`: `null` if unknown. All unknown addresses count as one network.</summary>
+    /// <summary>Creates the network of a client's address. `null`: the address is unknown. All unknown ones count as one
+    /// network.</summary>
     public ClientNetwork(IPAddress? address)
     {
         prefix = address is { IsIPv4MappedToIPv6: true } ? address.MapToIPv4() : address;

@@ -43,7 +43,7 @@ sealed class RateLimiter(int capacity, double minutes)
     const int minCleanupSize = 10000;
 
     readonly Dictionary<ClientNetwork, TokenBucket> buckets = [];
-    /// <summary>Number of buckets at which full ones are removed.</summary>
+    /// <summary>Number of buckets from which on those of inactive clients are removed.</summary>
     int cleanupSize = minCleanupSize;
 
     public bool TryTake(ClientNetwork network)

@@ -283,7 +283,7 @@ public sealed class AttackTests : ServerTest
         KickOff(eve, ben);
         SendInput(1.5, eve, ben);
         eve.Send(MessageId.Result, new() { ["goals"] = new JsonArray(9, 0) });
-        // The opponent's connection is silent for a moment. He then continues alone.
+        // The opponent's connection is silent for a moment. After that, the opponent continues alone.
         SendInput(4, eve);
         ben.WaitFor(MessageId.Verify);
         Assert.False(eve.Wait(MessageId.Result).Bool("counts"));

@@ -117,7 +117,7 @@ public sealed class DatabaseTests : ServerTest
         Assert.Contains(file, fault.Message);
         Assert.Equal(left, await File.ReadAllBytesAsync(file));
 
-        // The server that a game runs for itself moves the file out of the way.
+        // The local server of a game moves the damaged database away, and creates a new one.
         int resetCount = 0;
         server = (await GameServer.Start(Options with { Port = port, OnDatabaseReset = () => resetCount++ }))!;
         Assert.Equal(1, resetCount);

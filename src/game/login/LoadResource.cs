@@ -46,7 +46,7 @@ public sealed class LoadResource : Component
 
     public void Hide() => Show(false);
 
-    /// <summary>Shows the progress of copying below the logo, which stays visible because copying is quick.</summary>
+    /// <summary>Begins to show the progress of copying the game's files, below the logo.</summary>
     public void StartExtractResource()
     {
         dialog.Active = true;

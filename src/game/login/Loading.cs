@@ -22,7 +22,7 @@ public sealed class Loading : Component
         roller.Node.Play("wait", -1);
     }
 
-    /// <summary>Hides the symbol while a message is open, since the game is then waiting for the user.</summary>
+    /// <summary>Hides the dots while a message is open, since the game is then waiting for the user.</summary>
     protected override void OnUpdate()
     {
         roller.Visible = isWaiting && LoadTipsView.Instance is not { IsShown: true };

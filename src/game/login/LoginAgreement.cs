@@ -114,7 +114,7 @@ sealed class LoginAgreement
     });
 
     /// <summary>Downloads a text, and passes it to `show`. An empty response counts as a failure, so that the next click tries
-    /// again. `wait`: name of the waiting symbol.</summary>
+    /// again. `wait`: name of this download, by which the waiting symbol is opened and closed.</summary>
     IEnumerator<Wait> Download(int which, string wait, string errorText, Action<string> show)
     {
         panel.UIManager?.ShowWait(wait);

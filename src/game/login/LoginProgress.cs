@@ -10,7 +10,8 @@ sealed class LoginProgress
 {
     const int stages = 3;
 
-    /// <summary>When the ball may start each part of its way, and how long that part takes, in seconds.</summary>
+    /// <summary>The animated ball above the bar: earliest start and duration of each of its three animations, in
+    /// seconds.</summary>
     static readonly float[] animDelays = [0, 0.3f, 0.6f], animDurations = [0.3f, 0.3f, 0.3f];
 
     readonly float[] stagePercent = new float[stages], animStartTimes = new float[stages], animPercent = new float[stages];

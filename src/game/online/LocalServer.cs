@@ -45,11 +45,12 @@ static class LocalServer
         });
     }
 
-    /// <summary>Hash of the newest list of files available here. Clients with other files have to update first.</summary>
+    /// <summary>Returns the hash of the newest list of files available here. Clients with other files have to update
+    /// first.</summary>
     static string GetContentHash() => GetHash(GetNewestFolder());
 
-    /// <summary>The folder whose files have this hash: the user's copy, the files shipped with the program, or an update. Null if
-    /// there is none any more.</summary>
+    /// <summary>Returns the folder whose files have this hash: the user's copy, the files shipped with the program, or an update.
+    /// Null if there is none any more.</summary>
     internal static string? FindFiles(string hash)
     {
         string[] released = Directory.Exists(Updates)

@@ -35,7 +35,7 @@ sealed class MatchStreamReader(MatchRunner runner, bool isRejoining)
     static InputPiece Read(ByteBuffer data) =>
         new(data.ReadInt(), (short)data.ReadShort(), data.ReadInt(), (short)data.ReadShort(), false);
 
-    /// <summary>Handles all messages of the stream but the input.</summary>
+    /// <summary>Handles a message of the stream that contains no input.</summary>
     public void Receive(int id, ByteBuffer data)
     {
         switch (id)

@@ -25,7 +25,8 @@ public static class NetTrafficCounter
         _ => $"{count} B",
     };
 
-    /// <summary>Returns a text with the bytes since the last report, in total, and at most between two reports.</summary>
+    /// <summary>Returns a text with the bytes since the last report, in total, and the highest number between two
+    /// reports.</summary>
     public static string GetReport()
     {
         string all = FormatBytes(totalBytes);

@@ -10,11 +10,11 @@ public sealed class NetworkManager : Manager
 
     int reconnectCount;
 
-    /// <summary>The user has signed out, so losing the connection is not an error.</summary>
+    /// <summary>Whether the user has signed out. Losing the connection is then not an error.</summary>
     public bool Logout { get; set; }
     /// <summary>Set and read by scripts only.</summary>
     public float Ping { get; set; }
-    /// <summary>Whether the match that this client was called to is already running.</summary>
+    /// <summary>Whether the match that this client has to load is already running.</summary>
     internal bool IsRejoining { get; private set; }
     /// <summary>Whether the computer plays for this user while idle, as set when the match was arranged. The setting may have
     /// changed since.</summary>

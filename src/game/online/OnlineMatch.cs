@@ -156,7 +156,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public void ReportLoading(int percent)
     {
         JsonObject json = new() { ["mark"] = percent };
-        // The state of the match, and all clips, tables and skills that it will use.
+        // This checksum covers the state of the match, and all clips, tables and skills that it will use.
         if (percent == 100)
             json["sum"] = string.Create(CultureInfo.InvariantCulture,
                 $"{Match.Checksum():x16}{Match.Options.ContentChecksum:x16}");
@@ -187,8 +187,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteInt(uploadInput.frameIndex);
         message.WriteInt(InputWord.Pack(uploadInput));
         message.WriteShort((short)(takesInput ? modeSwitch : -1));
-        // The server compares the two clients' bytes by their position in the sequence. A client that has rejoined cannot resume
-        // its sequence, so it sends none.
+        // The server compares the check bytes of both clients by their position in the sequence. A client that has rejoined
+        // cannot resume its sequence, so it sends none.
         Queue<int> tracks = Match.SyncReports.BallTrackQueue;
         if (IsRejoining) tracks.Clear();
         bool hasTrack = tracks.TryPeek(out int track);

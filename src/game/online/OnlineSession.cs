@@ -22,7 +22,8 @@ sealed class OnlineSession : IView
         Controller.Instance.RegisterViewCommand(this, NotiConst.Pause_Panel_Close);
     }
 
-    /// <summary>Adds the connection if the scripts say that the match is played online.</summary>
+    /// <summary>Returns the setup with the connection to the server, if the scripts say that the match is played
+    /// online.</summary>
     public static MatchSetup AddConnection(MatchSetup setup, bool helpsOpponent)
     {
         NetworkManager? network = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager");
@@ -44,7 +45,7 @@ sealed class OnlineSession : IView
     public void Update(bool hasMenu)
     {
         if (Online.IsInputDue(App.Rate)) SendInput(hasMenu);
-        // The time-out ends on both machines at once, so the panel that shows it must be told.
+        // The time-out ends on both machines at once, even if the user has not closed the panel that shows it.
         bool isTimeOut = Online.Match.IsSetting();
         if (wasTimeOut && !isTimeOut) SendMessage(NotiConst.Match_Continue);
         wasTimeOut = isTimeOut;

@@ -61,10 +61,10 @@ public static class ServerClock
         (SyncServerTime, SyncClientTime) = (DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime(), DateTime.Now);
     }
 
-    /// <summary>Forgets the measured latency when the connection is lost: the next one may have another.</summary>
+    /// <summary>Forgets the measured latency. Call when the connection is lost: the next one may be faster or slower.</summary>
     internal static void ClearPings() => pings.Clear();
 
-    /// <summary>The time at the server, such as "20:15". Empty if it is the same as the local time.</summary>
+    /// <summary>Returns the time at the server, such as "20:15". Empty if it is the same as the local time.</summary>
     internal static string GetDisplayTime()
     {
         // Clocks are rarely accurate to the minute.

@@ -146,7 +146,7 @@ public sealed class GameManager : Manager
         update = new(this);
     }
 
-    /// <summary>Makes URLs unique, so that no cache on the way returns an old response.</summary>
+    /// <summary>Returns the current time, which makes URLs unique, so that no cache on the way returns an old response.</summary>
     internal static string TimeStamp() => DateTime.Now.ToString("yyyyMMddHHmmss", CultureInfo.InvariantCulture);
 
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);

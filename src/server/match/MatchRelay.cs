@@ -64,7 +64,8 @@ sealed class MatchRelay : IDisposable
         get { lock (matches) return matches.Count(match => !match.HasTwoResults); }
     }
 
-    /// <summary>Input batches since the start. Late ones were sent more than 20 ms after their time.</summary>
+    /// <summary>Number of input batches sent since the start, and of those that were sent more than 20 ms after their
+    /// time.</summary>
     public long BatchesSent, LateBatches;
 
     public static long Now => Environment.TickCount64;

@@ -48,8 +48,8 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
             : throw new InvalidDataException("The line-up is too large.");
     }
 
-    /// <summary>Declines an open invitation of a player who has disconnected, or reconnected and so lost it: the host need not
-    /// wait.</summary>
+    /// <summary>Declines the invitation that a player has not answered, after the player has disconnected or reconnected.
+    /// Otherwise the host would go on waiting.</summary>
     public static void Decline(Player guest)
     {
         if (guest.Invitation is { } invitation && invitation.Expires >= Now) SendAnswer(invitation.Host, guest.Id, false);

@@ -15,7 +15,7 @@ sealed class Lobby
     readonly ServerOptions options;
     readonly Store store;
     readonly OperatorLog log;
-    /// <summary>By their ID, including disconnected ones whose match is still running. Its lock also protects the players
+    /// <summary>Players by their ID, including disconnected ones whose match is still running. Its lock also protects the players
     /// themselves.</summary>
     readonly Dictionary<int, Player> players = [];
     readonly SignInTickets tickets;

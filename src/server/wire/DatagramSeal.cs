@@ -47,8 +47,8 @@ public sealed class DatagramSeal
         return true;
     }
 
-    /// <summary>Returns the hash for one direction. Each has a key of its own, so that no datagram can be sent back to its
-    /// sender.</summary>
+    /// <summary>Returns the hash of a datagram in one direction. Each direction has a key of its own, so that no datagram can be
+    /// sent back to its sender.</summary>
     ulong Hash(ReadOnlySpan<byte> bytes, bool fromServer) => SipHash(fromServer ? ~key0 : key0, key1, bytes);
 
     internal static ulong SipHash(ulong key0, ulong key1, ReadOnlySpan<byte> bytes)

@@ -39,7 +39,7 @@ public sealed class JourneyTests : CleanInstallTest
         bool IsSkipped() => screen == "MacthReady" && Launch.Instance is { IsPlaying: true };
     }
 
-    /// <summary>Presses these keys one after another. Each opens something that takes its time.</summary>
+    /// <summary>Presses these keys one after another, with enough time for what each of them opens.</summary>
     static void Press(params string[] keys)
     {
         foreach (string key in keys) Tester.PressAndWait(key);
@@ -332,7 +332,7 @@ public sealed class JourneyTests : CleanInstallTest
             MatchSimulation match = Launch.Instance!.Match!;
             Assert.Equal((episode - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
             Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
-            // Its package is unloaded, since the match needs the memory.
+            // The episode's package is unloaded, since the match needs the memory.
             Assert.DoesNotContain("Episode", AtlasManager.inst!.Packages.Keys);
             Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
             if (episode == 2)
