@@ -6,7 +6,7 @@ namespace Simulation;
 public sealed class PitchAreaManager
 {
     /// <summary>The row of `MatchDefine` with the pitch size that the areas are defined for.</summary>
-    const int BaseMatchDefine = 1;
+    const int kPitchSizeRow = 1;
 
     readonly GameDefines defines;
     /// <summary>Area n has the index n - 1. Sizes are those in the tables, bounds those on this match's pitch.</summary>
@@ -21,8 +21,8 @@ public sealed class PitchAreaManager
     {
         this.defines = defines;
         var tables = options.Tables;
-        var pitch = tables.GetMatchDefineByID(BaseMatchDefine)
-            ?? throw new InvalidDataException($"Table MatchDefine needs row {BaseMatchDefine} with the pitch size of all areas.");
+        var pitch = tables.GetMatchDefineByID(kPitchSizeRow)
+            ?? throw new InvalidDataException($"Table MatchDefine needs row {kPitchSizeRow} with the pitch size of all areas.");
         (baseFieldWidth, baseFieldHeight) = (pitch.FieldWidth, pitch.FieldHeight);
         areas = new PitchArea[tables.PlayfieldArea.Count];
         for (int i = 0; i < areas.Length; i++)

@@ -4,7 +4,7 @@ namespace Simulation;
 public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFileKind sourceKind)
     : SkillSystem(skillId, owner.GetTeam(), owner, sourceKind)
 {
-    const int kHeld = 1, kSwiped = 2;
+    const int kWhenHeld = 1, kWhenSwiped = 2;
 
     ButtonFunction buttonFunction = ButtonFunction.e_ButtonFunction_Size;
 
@@ -64,7 +64,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
     {
         if (buttonFunction == ButtonFunction.e_ButtonFunction_Size || IsRestartPending) return false;
         if (player?.GetHumanController()?.GetInputController() is not { } input || !input.GetButton(buttonFunction)) return false;
-        return triggerType == kHeld || triggerType == kSwiped && input.GetSwipeDirection() == TriggerSwipe;
+        return triggerType == kWhenHeld || triggerType == kWhenSwiped && input.GetSwipeDirection() == TriggerSwipe;
     }
 }
 

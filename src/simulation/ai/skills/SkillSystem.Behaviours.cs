@@ -122,7 +122,7 @@ public abstract partial class SkillSystem
                         A: activeTimeMs, Text: text));
                 return true;
             case SkillBehaviourKind.PlayerEffect or SkillBehaviourKind.DeletePlayerEffect:
-                return ChangeEffect(owner, action, target);
+                return AddOrRemoveEffect(owner, action, target);
             case SkillBehaviourKind.WingEffect:
                 if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
                     owner.Skills.SkillHub?.EffectManager.AddStillEffect(wings, values[0]);
@@ -320,7 +320,7 @@ public abstract partial class SkillSystem
             C: size, Text: name, Record: e));
     }
 
-    bool ChangeEffect(MatchPlayer owner, SkillEffectDefine action, MatchPlayer? target)
+    bool AddOrRemoveEffect(MatchPlayer owner, SkillEffectDefine action, MatchPlayer? target)
     {
         if (action.Values[0] is not { Length: 3 } settings || action.Values[1] is not { Length: > 1 } chosen) return false;
         targets.Clear();

@@ -9,7 +9,7 @@ public sealed partial class TeamPositioning
     /// teammates.</summary>
     const long kThrowInDistance = 80000;
     /// <summary>Minimum distance of the taker's teammates from the ball.</summary>
-    const long kOwnDistance = 20000;
+    const long kTeammateDistance = 20000;
 
     /// <summary>Places the team's players for a restart. `awardedSide`: the team that takes it, 0 or 1. (None, -1, None) cancels
     /// the arrangement. `option` has no effect, as all lessons use the same arrangement.</summary>
@@ -48,7 +48,7 @@ public sealed partial class TeamPositioning
             match.GetStatistics().AddFreeKickOrCorner(team.GetIndex(), setPieceTaker.GetPlayerData());
         }
         bool makesRoom = kind == SetPieceType.ThrowIn && !match.Options.IsSmallPitch;
-        KeepDistance(outfield, ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
+        KeepDistance(outfield, ball, awarded ? kTeammateDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
     }
 
     /// <summary>Returns `position` or, if somebody already stands there, a position beside it, away from the middle.</summary>

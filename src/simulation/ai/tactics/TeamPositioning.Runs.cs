@@ -5,7 +5,7 @@ public sealed partial class TeamPositioning
 {
     const int kMaxRuns = 3;
     const int kMaxCrossRunners = 3;
-    const int kRunRefill = 3000;
+    const int kRunRefillMs = 3000;
 
     /// <summary>How many forward runs may still start. Another one is added every 3 s.</summary>
     int runBudget = kMaxRuns;
@@ -29,7 +29,7 @@ public sealed partial class TeamPositioning
         runRefillTimer -= GameDefines.kLogicFrameTime;
         if (runRefillTimer < 0)
         {
-            runRefillTimer = kRunRefill;
+            runRefillTimer = kRunRefillMs;
             runBudget = Math.Min(runBudget + 1, kMaxRuns);
         }
         if (match.GetMatchTimeMs() % period != 0 || runBudget < 1 || runCooldown > 0
@@ -42,7 +42,7 @@ public sealed partial class TeamPositioning
         MatchDebugLog.LogTrace("!!! tactics induced run !!!");
         SetSpecialRolePlayer(candidate);
         runCooldown = pause;
-        if (runBudget == kMaxRuns) runRefillTimer = kRunRefill;
+        if (runBudget == kMaxRuns) runRefillTimer = kRunRefillMs;
         runBudget--;
     }
 
@@ -152,13 +152,13 @@ public sealed partial class TeamPositioning
         DribbleEvaluator.CollectPlayersClosestToLineX(team, -DefendedSide * line, true, scratchPlayers, count);
         foreach (var player in scratchPlayers)
         {
-            if (IsBusy(player)) continue;
+            if (CannotMeetCross(player)) continue;
             AddCrossRunner(player);
             if (crossRunners.Count >= kMaxCrossRunners - 1) break;
         }
         foreach (var player in team.GetPlayers())
         {
-            if (!player.IsOnPitch() || player.GetFormationEntry().role != PlayerRole.CF || IsBusy(player)) continue;
+            if (!player.IsOnPitch() || player.GetFormationEntry().role != PlayerRole.CF || CannotMeetCross(player)) continue;
             AddCrossRunner(player);
             break;
         }
@@ -166,7 +166,7 @@ public sealed partial class TeamPositioning
 
     /// <summary>Whether the player cannot run to meet a cross. Players do not meet their own crosses, and goalkeepers stay in
     /// goal, even in three-a-side matches.</summary>
-    bool IsBusy(MatchPlayer player)
+    bool CannotMeetCross(MatchPlayer player)
     {
         ulong now = match.GetMatchTimeMs();
         return player == team.GetControlledPlayer() || player.IsGoalkeeper()

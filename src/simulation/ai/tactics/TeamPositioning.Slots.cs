@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class TeamPositioning
 {
     /// <summary>Cost of a run that is too long. Costs of other runs are their lengths in decimetres.</summary>
-    const int kForbidden = 50000;
+    const int kTooLongCost = 50000;
 
     [Scratch] readonly FixVector3[] slotTargets = new FixVector3[FormationZoneGrid.kMaxSize];
     [Scratch] readonly int[] slotDistances = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
@@ -38,9 +38,9 @@ public sealed partial class TeamPositioning
             int limit = sortedDistances[rank];
             bool isLast = rank >= pairs - further;
             if (limit <= minLimit && !isLast) continue;
-            for (int i = 0; i < pairs; i++) slotCosts[i] = slotDistances[i] < limit ? slotDistances[i] : kForbidden;
+            for (int i = 0; i < pairs; i++) slotCosts[i] = slotDistances[i] < limit ? slotDistances[i] : kTooLongCost;
             grid.LoadProblem(slotCosts, count, count);
-            if (match.Scratch.formationSolver.Solve(grid) >= kForbidden && !isLast) continue;
+            if (match.Scratch.formationSolver.Solve(grid) >= kTooLongCost && !isLast) continue;
             for (int target = 0; target < count; target++)
                 for (int i = 0; i < count; i++)
                     if (grid.assignmentMatrix[target, i] == 1)
@@ -56,7 +56,7 @@ public sealed partial class TeamPositioning
         int minLimit = 0;
         for (int a = 0; a < count; a++)
         {
-            int positionMin = kForbidden, playerMin = kForbidden;
+            int positionMin = kTooLongCost, playerMin = kTooLongCost;
             for (int b = 0; b < count; b++)
             {
                 positionMin = Math.Min(positionMin, slotDistances[a * count + b]);

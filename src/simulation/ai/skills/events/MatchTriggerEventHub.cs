@@ -202,8 +202,8 @@ public sealed class MatchTriggerEventHub : ISnapshots
 /// <summary>All subscriptions at the time of a snapshot. Shares its arrays with the hub.</summary>
 public sealed class TriggerEventSnapshot
 {
-    public const int kLists = 28;
+    public const int kListCount = 28;
 
     public int periodicCountdown;
-    public readonly Delegate[][] sequences = new Delegate[kLists][];
+    public readonly Delegate[][] sequences = new Delegate[kListCount][];
 }
