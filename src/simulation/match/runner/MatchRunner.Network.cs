@@ -130,7 +130,7 @@ public sealed partial class MatchRunner
         UpdateRemoteControlModes();
     }
 
-    /// <summary>Reads both controllers' inputs, and hands a team to its user or to the AI if its controller requests it.</summary>
+    /// <summary>Reads both controllers' inputs, and gives each team to its user or to the AI, as the controller asks.</summary>
     void UpdateRemoteControlModes()
     {
         for (int side = 0; side < 2; side++)
