@@ -49,7 +49,10 @@ sealed class GameContent
         MatchOptions content = options.Value;
         return match with
         {
-            Tables = content.Tables, Animations = content.Animations, Rig = content.Rig, SkillFiles = content.SkillFiles,
+            Tables = content.Tables,
+            Animations = content.Animations,
+            Rig = content.Rig,
+            SkillFiles = content.SkillFiles,
             ContentChecksum = content.ContentChecksum,
         };
     }

@@ -19,7 +19,8 @@ partial class LevelManager
         Util.CallMethod("Game", "InitMatchTeamData");
         setup = setup with
         {
-            Teams = MatchDataManager?.PrepareTeams(), Choices = GameSettings.Instance.GetMatchChoices(),
+            Teams = MatchDataManager?.PrepareTeams(),
+            Choices = GameSettings.Instance.GetMatchChoices(),
             HostSide = GameSettings.Instance.HostSide,
         };
         // The scene counts as loaded, since it opens within one tick; what takes time is the rest.
