@@ -74,7 +74,7 @@ public sealed partial class AtlasManager : Manager
         for (int i = 0; i < set.Length; i++)
         {
             Routine loading = Run(OnAddPackageAsync(set[i].Key, set[i].Value, managerName, true));
-            // Packages read before are available at once. One tick for each would delay the menus by half a second.
+            // A package that was read before is available at once. Waiting a tick for each of them would take half a second.
             if (!loading.IsDone || Stopwatch.GetElapsedTime(begin).TotalSeconds > maxTickTime)
             {
                 yield return loading;
@@ -159,8 +159,8 @@ public sealed partial class AtlasManager : Manager
         return true;
     }
 
-    /// <summary>Counts `owner` no longer as a user of the package, and releases the package if there are no others.
-    /// `isPanelRemove`: `owner` is a panel that has closed, so a package of the set `Stay` remains loaded.</summary>
+    /// <summary>Removes `owner` from the users of a package, and releases the package if nobody else uses it. `isPanelRemove`:
+    /// `owner` is a panel that has closed, so packages of the set `Stay` remain loaded.</summary>
     public void RemoveAltalsPackage(string package, string bundle, string owner, bool isPanelRemove)
     {
         if (!packages.TryGetValue(package, out HashSet<string>? owners) || !owners.Remove(owner) || owners.Count > 0) return;

@@ -38,7 +38,7 @@ public sealed class ConfigMgr
     public static ConfigMgr Instance { get; } = new();
 
     public bool Initdone => initDone;
-    /// <summary>`null` until the tables have been loaded.</summary>
+    /// <summary>The tables. `null`: not loaded yet.</summary>
     public Config.Table? Table => initDone ? GameContent.Instance.Tables : null;
 
     internal void ReadBinDone(Config.Table? table)

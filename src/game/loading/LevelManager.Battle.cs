@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-// Entering and leaving a match.
+// Changes from the menus to a match and back.
 partial class LevelManager
 {
     /// <summary>Loading progress, in percent, at which `Network.CSMatchLoading` is called. In an online match, that informs the
@@ -23,7 +23,7 @@ partial class LevelManager
             Choices = GameSettings.Instance.GetMatchChoices(),
             HostSide = GameSettings.Instance.HostSide,
         };
-        // The scene counts as loaded, since it opens within one tick; what takes time is the rest.
+        // The stadium itself opens within a tick, so the progress bar only shows the other parts.
         SceneLoadValue(100);
         ExLoadResourceValue(30);
         // Draw the loading panel first: loading blocks this thread.

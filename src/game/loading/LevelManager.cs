@@ -40,7 +40,7 @@ public sealed partial class LevelManager : Manager
     public void SetWaitLoginMsg(bool wait) => waitLoginMsg = wait;
     public bool InSceneMain() => !inLoading && CurrentScene == EScene.SceneMain;
 
-    // These two raise the progress, in percent. It never decreases.
+    // Both raise the loading progress, in percent, but never lower it.
     public void SceneLoadValue(float value) => sceneLoadValue = MathF.Max(sceneLoadValue, value);
     public void ExLoadResourceValue(float value) => ExLoadValue = MathF.Max(ExLoadValue, value);
 

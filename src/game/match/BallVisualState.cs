@@ -1,7 +1,7 @@
 namespace Game;
 
-/// <summary>Moves a scene node to a position and rotation of the simulation, whose z axis points up. In the scene, y
-/// does.</summary>
+/// <summary>Shows the ball where the simulation has it. Converts the axes: z points up in the simulation, y in the
+/// scene.</summary>
 public sealed class BallVisualState(Node node, string name)
 {
     public string Name => name;

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Base class for cameras, lights, crowd and sounds of the stadium. They exist before the match does: it is `null` until
-/// `Begin`.</summary>
+/// <summary>Base class for cameras, lights, crowd and sounds of the stadium. They are created before the match, and connected to
+/// it by `Begin`.</summary>
 public abstract class MatchComponent : Component
 {
     Launch? launch;
