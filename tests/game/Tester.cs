@@ -20,7 +20,7 @@ static class Tester
     /// <summary>Opens a match, and returns when it runs.</summary>
     internal static void OpenMatch(MatchSetup setup)
     {
-        BattleScene.Open(setup);
+        StadiumScene.Open(setup);
         for (int i = 0; i < 20000 && Launch.Instance is not { IsPlaying: true }; i++)
         {
             App.Tick();

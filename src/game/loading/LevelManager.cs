@@ -7,7 +7,7 @@ public enum EScene
     SceneBattle_FirstMatch,
 }
 
-/// <summary>Changes between scenes: login panel, menus and matches. This file: opening any scene. Battle: into a match and out of
+/// <summary>Changes between scenes: login panel, menus and matches. This file: opening any scene. Match: into a match and out of
 /// it. ReLogin: back to the login panel.</summary>
 public sealed partial class LevelManager : Manager
 {
@@ -44,7 +44,7 @@ public sealed partial class LevelManager : Manager
     public void SceneLoadValue(float value) => sceneLoadValue = MathF.Max(sceneLoadValue, value);
     public void ExLoadResourceValue(float value) => ExLoadValue = MathF.Max(ExLoadValue, value);
 
-    static bool IsBattle(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
+    static bool IsMatch(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
 
     /// <summary>Leaves the current scene and opens another one. `match`: the match to play there, for a scene of a
     /// match.</summary>
@@ -61,7 +61,7 @@ public sealed partial class LevelManager : Manager
         // Another scene may still be loading.
         StopAll();
         (sceneLoadValue, ExLoadValue, inLoading) = (0, 0, true);
-        if (match != null) LoadBattle(match);
+        if (match != null) LoadMatch(match);
         else Run(ChangeScene(scene));
     }
 
@@ -184,7 +184,7 @@ public sealed partial class LevelManager : Manager
             ResManager?.UnloadStoryBundle(true);
             GImagePool.Clear();
         }
-        else if (IsBattle(scene)) LeaveBattle();
+        else if (IsMatch(scene)) LeaveMatch();
         Util.ClearMemory();
     }
 }

@@ -131,7 +131,7 @@ partial class MainManager
             AILevel = practiceDifficulty > 0 && settings.IsPractice() ? practiceDifficulty : matchDifficulty,
             Seed = randomSeed != 0 ? randomSeed : (uint)Random.Shared.Next(1, int.MaxValue),
         };
-        LevelManager!.Open(BattleScene.GetScene(setup), OnlineSession.AddConnection(setup, oppAutoMode));
+        LevelManager!.Open(StadiumScene.GetScene(setup), OnlineSession.AddConnection(setup, oppAutoMode));
     }
 
     public void EnterSceneBattle() => Launch.Instance?.GameStart();

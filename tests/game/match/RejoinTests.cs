@@ -14,7 +14,7 @@ public sealed class RejoinTests : HeadlessGameTest
     {
         const int bytes = 12;
         byte[] marker = [.. Enumerable.Repeat((byte)255, bytes)];
-        BattleScene.Open(new() { UserSide = 0, Seed = 1, Connection = connection, IsReconnect = true });
+        StadiumScene.Open(new() { UserSide = 0, Seed = 1, Connection = connection, IsReconnect = true });
         Ticks(20000, () =>
         {
             Thread.Sleep(1);

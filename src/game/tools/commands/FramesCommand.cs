@@ -47,7 +47,7 @@ static class FramesCommand
     {
         if (!PlayCommand.OpenWindow()) return 1;
         QualityWatchdog.IsEnabled = false;
-        BattleScene.Open(new() { Seed = seed, UserSide = 0 });
+        StadiumScene.Open(new() { Seed = seed, UserSide = 0 });
         SimulatedUser user = new(false, null) { Patience = 600 };
         user.WaitUntil(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
         FrameTimer timer = new();

@@ -28,7 +28,7 @@ static class PlayCommand
         }
         // A replay needs recorded play before it.
         ulong lead = options.Situation == MatchSituation.Replay ? 12000ul : 3000;
-        BattleScene.Open(setup with { StartAt = targetTime > lead ? targetTime - lead : 0 });
+        StadiumScene.Open(setup with { StartAt = targetTime > lead ? targetTime - lead : 0 });
         if (!isAutomatic || options.Notes) App.Root.Add<DebugMgr>();
         if (options.Notes) DebugMgr.Instance!.SwitchNotes();
         return Play(options, targetTime, isAutomatic);

@@ -138,7 +138,7 @@ public sealed class DebugMgr : Component
         bool isLesson = launch.Lesson != null;
         RecordedMatch? recording = isLesson || match.GetUserSide() < 0
             ? setup.Recording : RecordedMatch.Read(MatchInputRecorder.LastFile);
-        BattleScene.Open(setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Recording = recording });
+        StadiumScene.Open(setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Recording = recording });
         Log.Info("Content reloaded.");
     }
 

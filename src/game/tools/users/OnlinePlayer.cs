@@ -141,7 +141,7 @@ sealed class OnlinePlayer : IDisposable
         uint seed = (uint)json.GetProperty("seed").GetInt64();
         if (InScene)
         {
-            BattleScene.Open(new()
+            StadiumScene.Open(new()
             {
                 Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Connection = Line,
                 IsReconnect = json.Bool("back"),

@@ -245,7 +245,7 @@ public sealed class PauseMenu : MatchPart
     internal static void Restart()
     {
         MatchSetup setup = Launch.Instance!.Setup;
-        App.Post(() => BattleScene.Open(setup with { Seed = setup.Seed + 1, StartAt = 0 }));
+        App.Post(() => StadiumScene.Open(setup with { Seed = setup.Seed + 1, StartAt = 0 }));
     }
 
     /// <summary>State of the menu entry that ends the match early. 0: hidden; 1: only says why it can't be chosen yet; 2: can be

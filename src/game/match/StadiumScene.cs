@@ -1,7 +1,7 @@
 namespace Game;
 
 /// <summary>Opens the scene of a match: the stadium with camera and HUD, and `Launch`, which loads the match itself.</summary>
-static class BattleScene
+static class StadiumScene
 {
     /// <summary>Returns the scene of a match, which depends on the size of the pitch.</summary>
     public static EScene GetScene(MatchSetup setup) =>

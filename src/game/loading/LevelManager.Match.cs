@@ -7,13 +7,13 @@ partial class LevelManager
     /// opponent.</summary>
     static readonly int[] battleLoadStage = [30, 60, 80, 99, 100];
 
-    void LoadBattle(MatchSetup setup)
+    void LoadMatch(MatchSetup setup)
     {
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
-        Run(ReportProgress(setup.UserSide, Run(EnterBattle(setup))));
+        Run(ReportProgress(setup.UserSide, Run(EnterMatch(setup))));
     }
 
-    IEnumerator<Wait> EnterBattle(MatchSetup setup)
+    IEnumerator<Wait> EnterMatch(MatchSetup setup)
     {
         // The scripts create both teams.
         Util.CallMethod("Game", "InitMatchTeamData");
@@ -41,7 +41,7 @@ partial class LevelManager
             yield return Wait.Until(() => resources.ResLoaded || resources.Failed);
             if (resources.Failed) yield break;
         }
-        BattleScene.Open(setup);
+        StadiumScene.Open(setup);
         Util.CallMethod("Game", "EnterSceneBattle");
         yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });
     }
@@ -76,7 +76,7 @@ partial class LevelManager
         inLoading = false;
     }
 
-    void LeaveBattle()
+    void LeaveMatch()
     {
         // This also ends the match and its thread, and removes the players.
         Launch.Instance?.Node.Destroy();
