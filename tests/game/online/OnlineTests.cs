@@ -164,7 +164,7 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal((0, -1), (home.modeSwitch, away.modeSwitch));
     }
 
-    /// <summary>Regression: when the two games separated during a corner, the stick kept the directions of the corner
+    /// <summary>Regression: when the two matches diverged during a corner, the stick kept the directions of the corner
     /// camera.</summary>
     [Fact]
     public void PlayingOnAloneUsesTheDirectionsOfTheCurrentCamera()

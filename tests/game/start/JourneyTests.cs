@@ -198,8 +198,8 @@ public sealed class JourneyTests : CleanInstallTest
         StartCommand.CreateBootScene();
         WaitUntil(() => MainManager.Instance is { LoadEnd: true }, "The login panel did not appear.");
         ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
-        // The copy of the game that was the server on this computer is closed. This one takes over, and its first connection is
-        // lost, too.
+        // Another copy of the game, which ran the local server, is closed. This one takes over, and its first connection is lost,
+        // too.
         StopServer();
         bool broken = false;
         int tick = 0;
