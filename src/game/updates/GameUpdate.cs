@@ -6,6 +6,7 @@ sealed class GameUpdate(GameManager manager)
 {
     readonly List<FileDownload> missingFiles = [];
     PackageList? newList;
+    /// <summary>Number of attempts that have failed, including one that is still running.</summary>
     int failedTries;
 
     bool needHotUpdate => missingFiles.Count > 0;
@@ -31,6 +32,7 @@ sealed class GameUpdate(GameManager manager)
     /// <summary>Downloads the list of files, and finds out which of them are missing here.</summary>
     IEnumerator<Wait> GetUpdateResInfo()
     {
+        failedTries++;
         VersionManager versions = manager.VersionManager!;
         string from = versions.GetHotUpdateUrl(), stamp = "?v=" + GameManager.TimeStamp();
         Task<PackageList> response = PackageList.Download(from, versions.RemoteVersion, false);
@@ -58,11 +60,13 @@ sealed class GameUpdate(GameManager manager)
         }
         LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
         newList = response.Result;
+        failedTries--;
     }
 
     /// <summary>Downloads the missing files, and installs all of them at once.</summary>
     IEnumerator<Wait> UpdateResource()
     {
+        failedTries++;
         float total = needHotUpdateFileSize, loadedFileSize = 0, speed = 0;
         foreach (FileDownload file in missingFiles)
         {
@@ -95,16 +99,16 @@ sealed class GameUpdate(GameManager manager)
         }
         LoginPanelView.Instance?.UpdateResource(total + 1, total, speed);
         IsInstalled = true;
+        failedTries--;
     }
 
-    /// <summary>Counts and reports a failure. The task ends when the user has read the message. `file`: name of the file that
-    /// could not be downloaded, or an error message.</summary>
+    /// <summary>Reports a failure. The task ends when the user has read the message. `file`: name of the file that could not be
+    /// downloaded, or an error message.</summary>
     Task OnFailed(string file)
     {
         string message = $"更新失败!>{file}"; // the update has failed
         Log.Error(message);
         LoadResource.Instance?.OnUpdateFailed(message);
-        failedTries++;
         return IsGivenUp ? LoadTipsView.TellAndWait("BootUpdateLeft") : LoadTipsView.TellAndWait("BootUpdateFailed", file);
     }
 }
