@@ -61,7 +61,7 @@ sealed class KeyWatch(MatchSimulation match, KeyPlayer player)
     public int Against => match.GetStatistics().GetGoalCount(1 - Team.GetIndex());
     public int Shots => match.GetStatistics().GetShots(Team.GetIndex());
 
-    ulong before;
+    ulong lastTime;
     FixVector3 stick, velocity;
     MatchPlayer? turning;
     ulong turnSince;
@@ -70,9 +70,9 @@ sealed class KeyWatch(MatchSimulation match, KeyPlayer player)
     public void Update()
     {
         ulong now = match.GetMatchTimeMs();
-        if (now <= before) return;
-        long passed = (long)(now - before);
-        before = now;
+        if (now <= lastTime) return;
+        long passed = (long)(now - lastTime);
+        lastTime = now;
         WatchKeys(passed);
         if (player.TappedButton is { } button && Team.GetActiveSlotPlayer() is { } active && match.IsClockRunning())
         {

@@ -10,7 +10,7 @@ public sealed class LuaLoader
 
     readonly List<string> folders = [], bundles = [];
     readonly Dictionary<string, Script> scripts = [];
-    readonly Dictionary<string, DateTime> times = [];
+    readonly Dictionary<string, DateTime> writeTimes = [];
     readonly HashSet<string> duplicates = [];
 
     /// <summary>The folder with the sources of all scripts, or null on a player's computer.</summary>
@@ -76,7 +76,7 @@ public sealed class LuaLoader
         }
         if (script.Entry == null)
         {
-            times[script.File] = File.GetLastWriteTimeUtc(script.File);
+            writeTimes[script.File] = File.GetLastWriteTimeUtc(script.File);
             return (File.ReadAllText(script.File), name + ".lua");
         }
         using ZipArchive zip = ZipFile.OpenRead(script.File);
@@ -92,7 +92,7 @@ public sealed class LuaLoader
     public List<string> GetChanged()
     {
         List<string> names = [];
-        foreach (var (file, last) in times)
+        foreach (var (file, last) in writeTimes)
             if (File.GetLastWriteTimeUtc(file) is var now && now != last && now.Year > 1700)
                 names.Add(Path.GetFileNameWithoutExtension(file));
         return names;

@@ -12,7 +12,7 @@ public sealed class LuaManager : Manager, IScripts
         "lua_3rd_luabitop", "lua_3rd_pbc", "lua_3rd_pblua", "lua_3rd_sproto",
     ];
 
-    ScriptEngine? lua;
+    ScriptEngine? engine;
     LuaLoader? loader;
     LuaLooper? loop;
 
@@ -22,7 +22,7 @@ public sealed class LuaManager : Manager, IScripts
     protected override void OnCreate()
     {
         loader = new();
-        lua = new(loader.ReadFile);
+        engine = new(loader.ReadFile);
     }
 
     protected override void OnDestroy() => Close();
@@ -78,22 +78,22 @@ public sealed class LuaManager : Manager, IScripts
         catch (ScriptException fault) { Log.Error($"{fault.Message}\nThe scripts are in {string.Join(", ", Util.luaPaths)}."); }
     }
 
-    void StartLooper() => loop = Node.Add<LuaLooper>(looper => (looper.Scripts, looper.Files) = (lua, loader));
+    void StartLooper() => loop = Node.Add<LuaLooper>(looper => (looper.Scripts, looper.Files) = (engine, loader));
 
-    public void DoFile(string name) => lua?.DoFile(name);
+    public void DoFile(string name) => engine?.DoFile(name);
 
     /// <summary>Calls a function, such as "Network.Login". Null if it does not exist or returns nothing. Throws the errors of the
     /// script.</summary>
     public object?[]? CallFunction(string name, params object?[] arguments) =>
-        lua is { IsClosed: false } ? lua.CallFunction(name, arguments) : null;
+        engine is { IsClosed: false } ? engine.CallFunction(name, arguments) : null;
 
-    public void LuaGC() => lua?.Collect();
+    public void LuaGC() => engine?.Collect();
 
     public void Close()
     {
         loop?.Destroy();
         TweenUtils.Clear();
-        lua?.Dispose();
-        (loop, lua, loader) = (null, null, null);
+        engine?.Dispose();
+        (loop, engine, loader) = (null, null, null);
     }
 }

@@ -18,7 +18,7 @@ public sealed class ScriptEngine : IDisposable
     readonly nint entry;
     readonly List<Func<nint, int, int>> functions = [];
     readonly int tracebackFunction, errorMark, reload;
-    readonly int thread = Environment.CurrentManagedThreadId;
+    readonly int threadId = Environment.CurrentManagedThreadId;
     readonly ScriptWatchdog watchdog;
     readonly List<string> loading = [];
     readonly Dictionary<string, double> loggedErrors = [];
@@ -47,7 +47,7 @@ public sealed class ScriptEngine : IDisposable
 
     internal bool IsDisposed { get; private set; }
     public bool IsClosed => IsDisposed || isClosing;
-    internal bool IsOnItsThread => Environment.CurrentManagedThreadId == thread;
+    internal bool IsOnItsThread => Environment.CurrentManagedThreadId == threadId;
 
     public ScriptEngine(Func<string, (string Text, string Name)?> readFile)
     {

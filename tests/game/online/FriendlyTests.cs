@@ -47,7 +47,7 @@ public sealed class FriendlyTests : CleanInstallTest
         string lineUp = Script("FriendMatch.OwnLineUp") is [string text, ..] ? text : "";
         friend = new("127.0.0.1", server!.Port, lineUp)
         {
-            Teams = (home, away) => [.. Script("FriendMatch.CreateTeams", home, away)!.Take(2).Cast<TeamData>()],
+            CreateTeams = (home, away) => [.. Script("FriendMatch.CreateTeams", home, away)!.Take(2).Cast<TeamData>()],
         };
         friend.SignIn();
         WaitUntil(() => friend.User != 0, "The friend could not sign in.");

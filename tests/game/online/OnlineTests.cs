@@ -69,8 +69,8 @@ public sealed class OnlineTests : IAsyncLifetime
             for (int i = 0; i < 2; i++) both[i].Befriend(both[1 - i].Code);
             Until(() => both[0].Friends.Count > 0);
             both[0].Invite(both[1].User);
-            Until(() => both.All(client => client.Line.Udp?.AuthState == UdpAuthState.Success));
-            KcpUdpClient line = both[0].Line.Udp!;
+            Until(() => both.All(client => client.Connection.Udp?.AuthState == UdpAuthState.Success));
+            KcpUdpClient line = both[0].Connection.Udp!;
             Assert.Equal(!isHere, line.Seal != null);
             using UdpClient stranger = new();
             stranger.Connect(IPAddress.Loopback, server.Port);
@@ -222,9 +222,10 @@ public sealed class OnlineTests : IAsyncLifetime
                 online.Runner.Queue(match => match.GetLocalTeam().RequestPause(0));
             }, ping: 200), TaskCreationOptions.LongRunning),
             // Where UDP is blocked, everything is sent over TCP.
-            Task.Factory.StartNew(() => Play(3, (game, side) => game.Lines[side].IsCut = true), TaskCreationOptions.LongRunning),
+            Task.Factory.StartNew(
+                () => Play(3, (game, side) => game.BadConnections[side].IsCut = true), TaskCreationOptions.LongRunning),
             // One user receives nothing for eight seconds.
-            Task.Factory.StartNew(() => Play(4, (game, _) => game.Lines[1].IsCut = Seconds() is > 30 and < 38),
+            Task.Factory.StartNew(() => Play(4, (game, _) => game.BadConnections[1].IsCut = Seconds() is > 30 and < 38),
                 TaskCreationOptions.LongRunning),
             // One user's program ends, and returns in the middle of the match. Before that, the other user has declined help from
             // the AI.
@@ -244,7 +245,7 @@ public sealed class OnlineTests : IAsyncLifetime
                 else if (hasLeft && !isBack && Seconds() > 36)
                 {
                     isBack = true;
-                    game.Players[1].Return(game.Lines[1]);
+                    game.Players[1].Return(game.BadConnections[1]);
                 }
             }), TaskCreationOptions.LongRunning),
             // One of the simulations diverges: both replay the record, and are in sync again.
@@ -288,7 +289,7 @@ public sealed class OnlineTests : IAsyncLifetime
                 hasLied = true;
                 // One user leaves for good, and the other one reports a false result.
                 game.Players[1].CloseAbruptly();
-                game.Players[0].Line.Send(ServerMessage.Of(MessageId.Result,
+                game.Players[0].Connection.Send(ServerMessage.Of(MessageId.Result,
                     new System.Text.Json.Nodes.JsonObject { ["goals"] = new System.Text.Json.Nodes.JsonArray(9, 0) }));
             },
         };
@@ -308,7 +309,8 @@ public sealed class OnlineTests : IAsyncLifetime
         DateTime start = DateTime.UtcNow;
         double Seconds() => (DateTime.UtcNow - start).TotalSeconds;
         Task<OnlineGame>[] games = [.. Enumerable.Range(0, 2).Select(i => Task.Factory.StartNew(
-            () => Play(11 + i, (game, _) => game.Lines[i].IsCut = Seconds() % 15 > 12), TaskCreationOptions.LongRunning))];
+            () => Play(11 + i, (game, _) => game.BadConnections[i].IsCut = Seconds() % 15 > 12),
+            TaskCreationOptions.LongRunning))];
         foreach (Task<OnlineGame> game in games)
         {
             using OnlineGame played = await game;

@@ -12,9 +12,9 @@ partial class CmWaitView
     ];
 
     readonly List<PendingWindowRequest> pendingRequests = [];
-    readonly ConnectionDialogs connection;
+    readonly ConnectionDialogs connectionDialogs;
 
-    public CmWaitView() => connection = new(this);
+    public CmWaitView() => connectionDialogs = new(this);
 
     public override void OnMessage(IMessage message) => pendingRequests.Add(new(message.Name, message.Body));
 
@@ -49,19 +49,19 @@ partial class CmWaitView
         switch (message.Name)
         {
             case NotiConst.ReConnectMessage:
-                connection.OnLost();
+                connectionDialogs.OnLost();
                 break;
             case NotiConst.ReLoginMessage:
-                connection.OnGivenUp();
+                connectionDialogs.OnGivenUp();
                 break;
             case NotiConst.POOR_CONNECTION when message.Body is int seconds:
-                connection.OnPoor(seconds);
+                connectionDialogs.OnPoor(seconds);
                 break;
             case NotiConst.OPP_POOR_CONNECTION when message.Body is int seconds:
-                connection.OnOpponentPoor(seconds);
+                connectionDialogs.OnOpponentPoor(seconds);
                 break;
             case NotiConst.NORMAL_CONNECTION:
-                connection.OnRecovered();
+                connectionDialogs.OnRecovered();
                 break;
             case NotiConst.Login_Show_Tips:
                 string title = message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : GetText("Tips");

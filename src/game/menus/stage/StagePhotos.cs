@@ -11,15 +11,15 @@ sealed class StagePhotos
     /// <summary>Speed and largest angle with which the photo drifts from side to side, as if somebody looked around.</summary>
     const float degreesPerSecond = 0.2f, maxDriftAngle = 3;
     /// <summary>Size of the photo relative to the window. The surplus lets it drift.</summary>
-    const float margin = 1.14f;
+    const float photoScale = 1.14f;
     /// <summary>Blurred images need little resolution.</summary>
     internal const int SoftWidth = 192, SoftHeight = 108;
     /// <summary>Number of horizontal bands in which the photo of a new view is rendered, one per frame. At once, it would take as
     /// long as many frames. Until it is complete, the camera's own image is shown.</summary>
-    const int bands = 8;
+    const int bandCount = 8;
 
-    readonly Camera camera, photographer;
-    readonly Canvas behind;
+    readonly Camera camera, photoCamera;
+    readonly Canvas background;
     readonly Image photoImage;
     readonly Blur blur = new(rounds: 1);
     /// <summary>The photo of each view, and the state that it shows.</summary>
@@ -28,16 +28,16 @@ sealed class StagePhotos
     Scenery photoScenery;
     /// <summary>`App.FrameCount` when the current photo or band was requested. Once it changes, the band is finished.</summary>
     long requestedAtFrame;
-    int band;
+    int currentBand;
 
     public StagePhotos(Node stage, Camera camera)
     {
         this.camera = camera;
-        photographer = new Node("photographer", stage).Add<Camera>(added =>
+        photoCamera = new Node("photographer", stage).Add<Camera>(added =>
             (added.Enabled, added.Only, added.Sky, added.Background, added.Far, added.Layers) =
                 (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
-        behind = new Node("behind", stage).Add<Canvas>(canvas => canvas.Sorting = -100);
-        photoImage = new Node("photo", behind.Node).Add<Image>(image => (image.Touchable, image.Opaque) = (false, true));
+        background = new Node("behind", stage).Add<Canvas>(canvas => canvas.Sorting = -100);
+        photoImage = new Node("photo", background.Node).Add<Image>(image => (image.Touchable, image.Opaque) = (false, true));
     }
 
     /// <summary>Discards the view's photo, which was taken from another position.</summary>
@@ -52,27 +52,27 @@ sealed class StagePhotos
     {
         FinishBand(view, scenery);
         bool isSoft = view.Tag == "soft", isNew = !isSoft && photos.GetValueOrDefault(view).Scenery == null;
-        (camera.Enabled, behind.Visible) = (!isResting || isNew, isResting && !isNew);
-        if (!isResting || behind.Size.X <= 0)
+        (camera.Enabled, background.Visible) = (!isResting || isNew, isResting && !isNew);
+        if (!isResting || background.Size.X <= 0)
         {
-            photographer.Enabled = false;
+            photoCamera.Enabled = false;
             return;
         }
-        float scale = view.Tag == "still" ? 1 : margin;
+        float scale = view.Tag == "still" ? 1 : photoScale;
         (Texture photo, Scenery? shown) = GetPhoto(view, isSoft, scale);
         if (shown != scenery) Render(photo, scenery, scale, isSoft, isNew);
-        photographer.Enabled = shown != scenery;
+        photoCamera.Enabled = shown != scenery;
         Place(photo, scale, view.Tag == "still" ? 0 : maxDriftAngle * MathF.Sin(restTime * degreesPerSecond / maxDriftAngle));
     }
 
     void FinishBand(Node view, Scenery scenery)
     {
-        if (!photographer.Enabled || App.FrameCount == requestedAtFrame
-            || photos.GetValueOrDefault(view).Image is not { } photo || photo != photographer.Target) return;
-        (band, requestedAtFrame) = (band + 1, App.FrameCount);
-        if (photographer.RenderedArea.Bottom != 1) return;
+        if (!photoCamera.Enabled || App.FrameCount == requestedAtFrame
+            || photos.GetValueOrDefault(view).Image is not { } photo || photo != photoCamera.Target) return;
+        (currentBand, requestedAtFrame) = (currentBand + 1, App.FrameCount);
+        if (photoCamera.RenderedArea.Bottom != 1) return;
         photos[view] = (photo, photoScenery);
-        photographer.Enabled = false;
+        photoCamera.Enabled = false;
         if (photoScenery == scenery) photo.RecycleBuffers();
     }
 
@@ -88,22 +88,22 @@ sealed class StagePhotos
 
     void Render(Texture photo, Scenery scenery, float scale, bool isSoft, bool inBands)
     {
-        if (photoScenery != scenery || !photographer.Enabled || photographer.Target != photo)
-            (photoScenery, requestedAtFrame, band) = (scenery, App.FrameCount, 0);
-        (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, isSoft ? blur.Effects : []);
+        if (photoScenery != scenery || !photoCamera.Enabled || photoCamera.Target != photo)
+            (photoScenery, requestedAtFrame, currentBand) = (scenery, App.FrameCount, 0);
+        (photoCamera.Target, photoCamera.Near, photoCamera.Effects) = (photo, camera.Near, isSoft ? blur.Effects : []);
         if (isSoft) blur.SetSize(photo, 1);
-        (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
-        photographer.RenderedArea = inBands ? new(0, (float)band / bands, 1, 1f / bands) : new(0, 0, 1, 1);
-        photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * scale) * 360 / MathF.PI;
+        (photoCamera.Node.Position, photoCamera.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
+        photoCamera.RenderedArea = inBands ? new(0, (float)currentBand / bandCount, 1, 1f / bandCount) : new(0, 0, 1, 1);
+        photoCamera.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * scale) * 360 / MathF.PI;
     }
 
     /// <summary>Positions the photo behind the panels. `drift`: the angle in degrees by which it is turned to the side.</summary>
     void Place(Texture photo, float scale, float drift)
     {
-        Vector2 size = behind.Size * scale,
-            corner = behind.Size * new Vector2(camera.View.X, camera.View.Y) - (size - behind.Size) / 2;
+        Vector2 size = background.Size * scale,
+            corner = background.Size * new Vector2(camera.View.X, camera.View.Y) - (size - background.Size) / 2;
         size *= new Vector2(camera.View.Width, camera.View.Height);
-        corner.X -= MathF.Tan(drift * MathF.PI / 180) * behind.Size.Y / 2 / MathF.Tan(camera.Fov * MathF.PI / 360);
+        corner.X -= MathF.Tan(drift * MathF.PI / 180) * background.Size.Y / 2 / MathF.Tan(camera.Fov * MathF.PI / 360);
         (photoImage.Texture, photoImage.At, photoImage.Size) = (photo, corner, size);
     }
 }

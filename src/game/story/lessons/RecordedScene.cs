@@ -7,11 +7,11 @@ sealed class RecordedScene(InputRecord record, MatchSimulation match)
 {
     readonly FrameInput neutral = new();
     /// <summary>Index of the next recorded frame. Written while no match steps run, read by the match thread.</summary>
-    int frame;
+    int nextFrame;
 
     /// <summary>Whether recorded input controls the user's team. A dialogue only interrupts it.</summary>
     public bool HasControl { get; private set; } = record.Inputs.Count > 0;
-    public bool IsOver => frame >= record.Inputs.Count;
+    public bool IsOver => nextFrame >= record.Inputs.Count;
     public bool BeginsWithRestart => record.SetPiece != SetPieceType.None;
 
     /// <summary>Returns the controller for recorded input, whichever team it is for.</summary>
@@ -47,7 +47,7 @@ sealed class RecordedScene(InputRecord record, MatchSimulation match)
     {
         // At the end all buttons are released; the scene continues in the next tick.
         InputController controller = GetPlaybackController(match);
-        controller.SetInput(IsOver ? neutral : record.Inputs[frame++]);
+        controller.SetInput(IsOver ? neutral : record.Inputs[nextFrame++]);
         controller.Sample(default);
         if (controller.GetDoubleTap(ButtonFunction.e_ButtonFunction_Shot)) controller.SetSwipeDirection(SwipeDirection.Up);
     }

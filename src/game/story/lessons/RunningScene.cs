@@ -22,7 +22,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     readonly int side = Math.Max(0, match.GetUserSide());
     readonly LessonDialogue dialogue = new(match.Tables, panel);
     /// <summary>Match time in ms at which the players were in position. `null`: not yet.</summary>
-    ulong? start;
+    ulong? startTime;
     bool isStopped;
     /// <summary>Whether the scene began with a restart that has not been taken yet.</summary>
     bool awaitsRestart;
@@ -38,9 +38,9 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     bool saidNear, isChoosingTeam;
     bool isIntroducing, isIntroduced;
     /// <summary>Seconds since the player was introduced, the user began to answer, or the countdown began.</summary>
-    float time;
+    float elapsedSeconds;
     /// <summary>During slow motion: number of tips shown, and slot of the player at whom they point.</summary>
-    int tip, pointedAt;
+    int tipsShown, pointedAt;
 
     /// <summary>Earlier tries at this scene.</summary>
     public int Failures { get; init; }
@@ -65,7 +65,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     /// <summary>Number of the current event, for messages.</summary>
     public int EventNumber => eventIndex + 1;
     /// <summary>Whether the players are in position and events run.</summary>
-    public bool IsRunning => start != null && !isStopped;
+    public bool IsRunning => startTime != null && !isStopped;
     public MatchRecorderState State { get; private set; }
     /// <summary>Whether the match is stopped for a dialogue.</summary>
     public bool StopsMatch { get; private set; }
@@ -97,7 +97,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
         }
         awaitsRestart = record.BeginsWithRestart;
-        start = match.GetMatchTimeMs();
+        startTime = match.GetMatchTimeMs();
         NextEvent();
     }
 
@@ -144,7 +144,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         awaitsRestart &= !match.IsHoldFlagSet();
         if (Current is not { } current) return;
         if (isAsked) task.WatchSwipe(userInput.Swipe);
-        bool isDue = current.GetRemainingTime("Time", match, start!.Value, 0) == 0;
+        bool isDue = current.GetRemainingTime("Time", match, startTime!.Value, 0) == 0;
         if (isDue && !hasBegun) (hasBegun, eventStart) = (true, match.GetMatchTimeMs());
         if (State == MatchRecorderState.Playing && record.IsOver)
         {
@@ -232,7 +232,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         panel.HideTargetArrow();
         Zoom(0.8f, 0);
         isAsked = isWaiting = saidNear = isChoosingTeam = isIntroducing = isIntroduced = false;
-        time = 0;
+        elapsedSeconds = 0;
     }
 
     /// <summary>Zooms the main camera; `offset` in degrees.</summary>
@@ -248,13 +248,14 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         {
             isIntroducing = true;
             StopMatch(MatchRecorderState.Paused);
-            time = 0;
+            elapsedSeconds = 0;
             panel.ShowPlayerInfo(GetPlayerId(player));
         }
         bool pressed = IsNewlyPressed();
-        if ((time += delta) < introductionTime && !(pressed && time > LessonRules.MinReadingTime)) return true;
+        elapsedSeconds += delta;
+        if (elapsedSeconds < introductionTime && !(pressed && elapsedSeconds > LessonRules.MinReadingTime)) return true;
         panel.HidePlayerInfo();
-        (isIntroducing, isIntroduced, time) = (false, true, 0);
+        (isIntroducing, isIntroduced, elapsedSeconds) = (false, true, 0);
         PlayOn();
         return false;
     }
@@ -319,8 +320,8 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         else if (!HasInput && userInput.IsClicking) panel.ShowExit(Left);
         PointAt(current.PointedPlayer);
         if (!isWaiting) return true;
-        if (HasInput) time += delta;
-        if (!task.IsAnswered(userInput) && time < LessonRules.Patience) return false;
+        if (HasInput) elapsedSeconds += delta;
+        if (!task.IsAnswered(userInput) && elapsedSeconds < LessonRules.Patience) return false;
         isWaiting = false;
         queue(match => match.Pace.StopSlowMotion());
         // Free play needs no more instructions.
@@ -372,14 +373,14 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         if (!isAsked)
         {
             isAsked = true;
-            tip = pointedAt = 0;
+            tipsShown = pointedAt = 0;
             Zoom(0.3f, -4);
             queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + left, current.PlayRate, true));
         }
         LessonEvent[] tips = current.Tips;
-        while (tip < tips.Length && tips[tip].GetRemainingTime("Time", match, start!.Value, 0) == 0)
+        while (tipsShown < tips.Length && tips[tipsShown].GetRemainingTime("Time", match, startTime!.Value, 0) == 0)
         {
-            LessonEvent nextTip = tips[tip++];
+            LessonEvent nextTip = tips[tipsShown++];
             if (nextTip.TipTarget > 0) pointedAt = nextTip.TipTarget;
             panel.ShowTips(LTLocalization.Say(nextTip.GetTip(1)), LTLocalization.Say(nextTip.GetTip(2)),
                 LTLocalization.Say(nextTip.GetTip(3)), nextTip.GetTip(3) == "" ? 0 : nextTip.Slot);
@@ -438,7 +439,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             isAsked = StopsMatch = true;
             panel.ShowGuideCD(current.Second, LTLocalization.Say(current.Text));
         }
-        if ((time += delta) < current.Second) return;
+        if ((elapsedSeconds += delta) < current.Second) return;
         StopsMatch = false;
         NextEvent();
     }

@@ -8,7 +8,7 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
     : IMatchInput
 {
     /// <summary>Distance from the ball at which the player starts, in metres * 10000.</summary>
-    const long behindBall = 4000;
+    const long startDistance = 4000;
 
     InputRecord? record;
     /// <summary>Whether recording begins when the ball goes out of play.</summary>
@@ -44,7 +44,7 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
     {
         if (match.GetPossessionPlayer() is not { } man || man.GetTeamIndex() != Side) return;
         FixVector3 ball = match.GetBall().CurrentPos().FlattenZ();
-        man.PlaceAndFace(ball + (man.GetPosition() - ball).NormalizedOr(-FixVector3.UnitX).WithLength(behindBall), ball);
+        man.PlaceAndFace(ball + (man.GetPosition() - ball).NormalizedOr(-FixVector3.UnitX).WithLength(startDistance), ball);
         BeginRecord();
     }
 

@@ -13,15 +13,15 @@ sealed class AutomatedRun : Component
     PlayOptions options = new();
     ulong targetTime;
     ulong lastMatchTime;
-    double seconds, now, timeSinceTarget, lastFrameTime, lastAdvance;
+    double endTime, elapsedSeconds, timeSinceTarget, lastFrameTime, lastAdvance;
     int screenshotCount;
-    List<(double Tick, double Draw)> times = [];
+    List<(double Tick, double Draw)> frameTimes = [];
     List<(double Tick, double Draw)>? matchTimes;
 
     public void Begin(PlayOptions options, ulong targetTime)
     {
         (this.options, this.targetTime) = (options, targetTime);
-        seconds = targetTime == 0 && options.Seconds == 0 ? defaultDuration : options.Seconds;
+        endTime = targetTime == 0 && options.Seconds == 0 ? defaultDuration : options.Seconds;
         QualityWatchdog.IsEnabled = !options.Report && options.Picture == null;
     }
 
@@ -33,18 +33,20 @@ sealed class AutomatedRun : Component
             if (Fails()) End();
             return;
         }
-        now += App.Delta;
-        if (options.Report && now > (targetTime == 0 && matchTimes == null ? Math.Min(warmUp, seconds / 2) : warmUp)
+        elapsedSeconds += App.Delta;
+        if (options.Report && elapsedSeconds > (targetTime == 0 && matchTimes == null ? Math.Min(warmUp, endTime / 2) : warmUp)
             && App.FrameTime != lastFrameTime)
-            times.Add((App.TickTime * 1000, (lastFrameTime = App.FrameTime) * 1000));
+            frameTimes.Add((App.TickTime * 1000, (lastFrameTime = App.FrameTime) * 1000));
         bool isTargetReached = targetTime != 0 && Launch.Instance?.Match?.GetMatchTimeMs() >= targetTime;
         if (isTargetReached && timeSinceTarget == 0) options.HoldKeys();
-        bool reached = targetTime == 0 ? now >= seconds : isTargetReached && (timeSinceTarget += App.Delta) > options.After;
+        bool reached = targetTime == 0
+            ? elapsedSeconds >= endTime : isTargetReached && (timeSinceTarget += App.Delta) > options.After;
         if (!reached)
         {
             if (targetTime == 0 || Launch.Instance?.Match is not { } played || played.GetMatchTimeMs() >= targetTime) return;
-            if (played.GetMatchTimeMs() != lastMatchTime) (lastMatchTime, lastAdvance) = (played.GetMatchTimeMs(), now);
-            bool hasStalled = now > lastAdvance + stallLimit;
+            if (played.GetMatchTimeMs() != lastMatchTime)
+                (lastMatchTime, lastAdvance) = (played.GetMatchTimeMs(), elapsedSeconds);
+            bool hasStalled = elapsedSeconds > lastAdvance + stallLimit;
             if (!hasStalled && !played.IsGameOver()) return;
             // For example, a lesson that waits for the user to choose.
             Log.Error($"The match {(hasStalled ? "has stalled" : "ended")} after {lastMatchTime / 1000} seconds.");
@@ -63,7 +65,7 @@ sealed class AutomatedRun : Component
         string file = options.Picture!;
         if (options.Series > 1) file = Path.ChangeExtension(file, null) + $"-{screenshotCount}.png";
         App.SaveScreenshot(file, _ => IsOver = last);
-        (targetTime, seconds) = (0, last ? double.MaxValue : now + options.Every);
+        (targetTime, endTime) = (0, last ? double.MaxValue : elapsedSeconds + options.Every);
     }
 
     /// <summary>Measures the match, then the same window with an empty scene, to find out what the match itself
@@ -78,13 +80,13 @@ sealed class AutomatedRun : Component
                 End();
                 return;
             }
-            (matchTimes, times) = (times, []);
+            (matchTimes, frameTimes) = (frameTimes, []);
             Console.WriteLine(
                 $"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at "
                 + $"{played.Options.TickRate} a second");
             if (options.Picture != null) App.SaveScreenshot(options.Picture, _ => Clear());
             else App.Post(Clear);
-            (targetTime, seconds) = (0, now + emptyDuration);
+            (targetTime, endTime) = (0, elapsedSeconds + emptyDuration);
             return;
 
             static void Clear()
@@ -94,7 +96,7 @@ sealed class AutomatedRun : Component
             }
         }
         Print("match", matchTimes);
-        Print("empty", times.Count > 30 ? times[30..] : times);
+        Print("empty", frameTimes.Count > 30 ? frameTimes[30..] : frameTimes);
         App.Quit();
     }
 

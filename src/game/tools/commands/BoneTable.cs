@@ -13,7 +13,7 @@ static class BoneTable
         Console.WriteLine($"{clip.GetName()}, frame {frame}: centimetres to the left, back and up, and degrees about these axes");
         Console.WriteLine(new TextTable
         {
-            names = ["bone", "left", "back", "up", "lean", "tilt", "yaw"],
+            columnNames = ["bone", "left", "back", "up", "lean", "tilt", "yaw"],
             rows = [.. Place(GameContent.Instance.Rig, clip, frame).Select(Row)],
         });
         return 0;

@@ -58,8 +58,8 @@ static class OnlineCommand
             seed = options.Seed + number,
             answer = lags.Count == 0 ? 0 : Math.Round(lags[lags.Count / 2]),
             late = lags.Count == 0 ? 0 : Math.Round(lags[lags.Count * 95 / 100]),
-            guesses = Math.Round(game.Guesses / seconds, 2),
-            taken = Math.Round(game.TakenBack / seconds, 2),
+            guesses = Math.Round(game.PredictionCount / seconds, 2),
+            taken = Math.Round(game.RollbackCount / seconds, 2),
             over = game.IsOver && game.Players.All(player => player.Result?.Counts == true),
         };
         if (options.Json)

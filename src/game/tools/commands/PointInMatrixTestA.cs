@@ -7,7 +7,7 @@ namespace Game;
 /// match: the ball carrier, his nearest teammate ahead of him, and the opponent nearest to the line between them.</summary>
 public sealed class PointInMatrixTestA : Component
 {
-    const float reach = 1;
+    const float grabDistance = 1;
     /// <summary>Minimum distance of that teammate, as nobody passes to a player beside him: 5 m.</summary>
     const long minDistanceAhead = 50000;
     static readonly SFix halfWidth = SFix.kDotFive;
@@ -153,7 +153,7 @@ public sealed class PointInMatrixTestA : Component
         Vector3 near = camera.ToWorld(new(pointer.Screen, 1)), far = camera.ToWorld(new(pointer.Screen, 2));
         Vector3 at = near + (far - near) * (near.Y / (near.Y - far.Y));
         draggedMarker ??= markers.MinBy(marker => Vector3.Distance(marker.Position, at)) is { } nearest
-            && Vector3.Distance(nearest.Position, at) < reach ? nearest : null;
+            && Vector3.Distance(nearest.Position, at) < grabDistance ? nearest : null;
         if (draggedMarker == null) return;
         draggedMarker.Position = at;
         ReadMarkers();

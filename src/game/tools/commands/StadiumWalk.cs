@@ -5,7 +5,7 @@ namespace Game;
 public sealed class StadiumWalk : Component
 {
     /// <summary>Limits of the walk between the stands, and eye height, in metres.</summary>
-    const float alongPitch = 60, acrossPitch = 40, eyes = 1.8f;
+    const float alongPitch = 60, acrossPitch = 40, eyeHeight = 1.8f;
 
     Node walker = null!;
     ETCJoystick stick = null!;
@@ -29,11 +29,11 @@ public sealed class StadiumWalk : Component
         Assets.Make("SceneBattle_new", App.Scene);
         CameraFollow camera = CameraFollow.Instance!;
         if (Camera.Main is { } lens) (lens.Fov, lens.Near) = (50, 0.3f);
-        walker = new Node("walker", App.Scene) { Position = new(0, eyes, -30) };
+        walker = new Node("walker", App.Scene) { Position = new(0, eyeHeight, -30) };
         // The camera starts where matches begin, so move it here.
         After(0.05f, () => camera.Node.WorldPosition = walker.Position - new Vector3(0, 0, 3));
         // The camera looks at this height, not at the ground.
-        walker.Add<KeepHeight>(x => x.height = eyes);
+        walker.Add<KeepHeight>(x => x.height = eyeHeight);
         Node canvas = new("canvas", Node);
         canvas.Add<Canvas>();
         Widget layer = MatchPart.MakePreloadedFullScreen(SceneBattleResManager.TouchCanvasName, canvas);

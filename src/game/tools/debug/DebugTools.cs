@@ -4,8 +4,8 @@ namespace Game;
 /// positions in scene or match coordinates.</summary>
 public sealed class DebugTools : Component
 {
-    const int corners = 100;
-    const float lineWidth = 0.1f, lift = 0.03f;
+    const int circleCorners = 100;
+    const float lineWidth = 0.1f, heightAboveGrass = 0.03f;
     static readonly Color red = new(1, 0, 0, 1), blue = new(0, 0, 1, 1), green = new(0, 1, 0, 1), white = Color.One,
         cyan = new(0, 1, 1, 1), yellow = new(1, 0.92156863f, 0.015686275f, 1);
 
@@ -80,17 +80,17 @@ public sealed class DebugTools : Component
         Node circle = GetMark("circle", color);
         circle.Active = true;
         Vector3 middle = ToPositionAboveGrass(centre);
-        Vector3[] points = new Vector3[corners + 1];
-        for (int i = 0; i <= corners; i++)
+        Vector3[] points = new Vector3[circleCorners + 1];
+        for (int i = 0; i <= circleCorners; i++)
         {
-            var (sin, cos) = MathF.SinCos(i * MathF.Tau / corners);
+            var (sin, cos) = MathF.SinCos(i * MathF.Tau / circleCorners);
             points[i] = middle + new Vector3(cos, 0, sin) * (radius / 10000f);
         }
         circle.Require<Band>().Points = points;
     }
 
     /// <summary>Converts a position to the scene, slightly above the grass, to avoid flickering (z-fighting).</summary>
-    static Vector3 ToPositionAboveGrass(FixVector3 point) => point.ToSceneVector() + new Vector3(0, lift, 0);
+    static Vector3 ToPositionAboveGrass(FixVector3 point) => point.ToSceneVector() + new Vector3(0, heightAboveGrass, 0);
 
     protected override void OnDestroy()
     {

@@ -6,7 +6,7 @@ public sealed class GuiLineDrawer : Component
     const float minLength = 0.01f;
 
     readonly List<Image> strokes = [];
-    int used;
+    int strokeCount;
 
     /// <summary>Updates before all components that draw lines.</summary>
     public override int Order => -1000;
@@ -16,7 +16,7 @@ public sealed class GuiLineDrawer : Component
     protected override void OnUpdate()
     {
         foreach (Image stroke in strokes) stroke.Visible = false;
-        used = 0;
+        strokeCount = 0;
     }
 
     /// <summary>Draws a line. With anti-aliasing, it fades out over its own width on both sides.</summary>
@@ -58,8 +58,8 @@ public sealed class GuiLineDrawer : Component
 
     void Stroke(Vector2 a, Vector2 b, Vector2 from, Vector2 to, Color inner, Color outer)
     {
-        if (used == strokes.Count) strokes.Add(new Node("stroke", Node).Add<Image>(image => image.Touchable = false));
-        Image stroke = strokes[used++];
+        if (strokeCount == strokes.Count) strokes.Add(new Node("stroke", Node).Add<Image>(image => image.Touchable = false));
+        Image stroke = strokes[strokeCount++];
         stroke.Visible = true;
         stroke.Shape = [(a + from, inner), (b + from, inner), (b + to, outer), (a + to, outer)];
     }

@@ -11,7 +11,7 @@ sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f, lineHeight = 13;
     const int second = 1000;
-    static readonly Color flight = new(1, 0.92f, 0.02f, 1), box = new(1, 1, 1, 0.5f);
+    static readonly Color pathColor = new(1, 0.92f, 0.02f, 1), hitboxColor = new(1, 1, 1, 0.5f);
 
     readonly Dictionary<MatchPlayer, Text> notes = [];
     readonly PitchArea ballArea = new() { color = new(0.3f, 0.95f, 1) };
@@ -62,7 +62,7 @@ sealed class HeadNotes : Component
             note.Visible = seen.Z > 0 && view.Player.IsOnPitch();
             if (!note.Visible) continue;
             note.Value = Describe(view.Player);
-            note.Color = view.Player.GetFrameHighlighted() ? flight : Color.One;
+            note.Color = view.Player.GetFrameHighlighted() ? pathColor : Color.One;
             foreach (TimedEffectRecord worn in scene.Effects?.GetEffects(view.Player) ?? [])
                 note.Value += Describe(worn, match.GetMatchClock());
             int lines = 1 + note.Value.Count(letter => letter == '\n');
@@ -83,7 +83,7 @@ sealed class HeadNotes : Component
         if (Place(0) is not { } a || Place(second / 3) is not { } b || Place(second * 2 / 3) is not { } c
             || Place(second) is not { } d) return;
         Vector2 leaves = (-5 * a + 18 * b - 9 * c + 2 * d) / 6, arrives = (2 * a - 9 * b + 18 * c - 5 * d) / 6;
-        lines.DrawCubicCurve(a, leaves, d, arrives, flight, 1, true, 12);
+        lines.DrawCubicCurve(a, leaves, d, arrives, pathColor, 1, true, 12);
 
         Vector2? Place(int ms) => ToScreen(camera, ball.PredictL(ms).ToSceneVector());
     }
@@ -126,7 +126,7 @@ sealed class HeadNotes : Component
                 for (int edge = 1; edge < 8; edge *= 2)
                     if ((i & edge) == 0 && ToScreen(camera, corners[i]) is { } from
                         && ToScreen(camera, corners[i + edge]) is { } to)
-                        lines.DrawLine(from, to, box, 1, false);
+                        lines.DrawLine(from, to, hitboxColor, 1, false);
         }
     }
 

@@ -21,23 +21,23 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
     /// <summary>Last kick or header of each team, to classify goals.</summary>
     readonly Strike[] strikes = new Strike[2];
     readonly int[] goals = new int[2];
-    ulong before;
+    ulong lastTime;
     ulong untouchedSince;
     ulong restartSince;
     bool restartCounted;
-    bool inPlayBefore;
+    bool wasInPlay;
 
     readonly record struct Strike(MatchPlayer? By, SetPieceType SetPiece, bool Headed, bool FromFar);
 
     public void Update()
     {
         ulong now = match.GetMatchTimeMs();
-        if (now <= before) return;
-        double seconds = (now - before) / 1000.0;
-        before = now;
+        if (now <= lastTime) return;
+        double seconds = (now - lastTime) / 1000.0;
+        lastTime = now;
         bool inPlay = match.IsClockRunning();
-        if (inPlay && !inPlayBefore) untouchedSince = now;
-        inPlayBefore = inPlay;
+        if (inPlay && !wasInPlay) untouchedSince = now;
+        wasInPlay = inPlay;
         WatchRestart(now);
 
         FixVector3 ball = match.GetBall().PredictL(0);

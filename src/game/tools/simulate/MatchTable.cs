@@ -26,7 +26,7 @@ static class MatchTable
     {
         TextTable table = new()
         {
-            names = ["seed", .. columns.Select(column => column.Name)],
+            columnNames = ["seed", .. columns.Select(column => column.Name)],
             rows = [.. reports.Select(report => (List<string>)[report.Seed.ToString(CultureInfo.InvariantCulture),
                 .. columns.Select(column => column.Value(report))])],
         };

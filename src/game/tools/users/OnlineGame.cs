@@ -11,7 +11,7 @@ sealed class OnlineGame : IDisposable
     const int ticksPerDirection = 20;
 
     readonly OnlinePlayer[] players;
-    readonly BadConnection[] lines;
+    readonly BadConnection[] badConnections;
     readonly Random[] randoms;
     readonly FrameInput[] inputs = [new(), new()];
     readonly Dictionary<ulong, ulong>[] states = [new(), new()];
@@ -21,20 +21,20 @@ sealed class OnlineGame : IDisposable
 
     public OnlineGame(string host, int port, int seed, double ping, double jitter, double loss, double burst = 0)
     {
-        lines = [new(seed * 2, ping, jitter, loss, burst), new(seed * 2 + 1, ping, jitter, loss, burst)];
-        players = [new(host, port, "redmoor", lines[0]), new(host, port, "bluehaven", lines[1])];
+        badConnections = [new(seed * 2, ping, jitter, loss, burst), new(seed * 2 + 1, ping, jitter, loss, burst)];
+        players = [new(host, port, "redmoor", badConnections[0]), new(host, port, "bluehaven", badConnections[1])];
         randoms = [new(seed * 2), new(seed * 2 + 1)];
     }
 
     public IReadOnlyList<OnlinePlayer> Players => players;
-    public IReadOnlyList<BadConnection> Lines => lines;
+    public IReadOnlyList<BadConnection> BadConnections => badConnections;
     /// <summary>How often the states of both machines were compared, and how often they differed.</summary>
     public int Compared { get; private set; }
     public int Differences { get; private set; }
     public IReadOnlyList<double> InputLags => inputLags;
     public double Seconds { get; private set; }
-    public int Guesses => players.Sum(player => player.Match?.Runner.PredictionCount ?? 0);
-    public int TakenBack => players.Sum(player => player.Match?.Runner.RollbackCount ?? 0);
+    public int PredictionCount => players.Sum(player => player.Match?.Runner.PredictionCount ?? 0);
+    public int RollbackCount => players.Sum(player => player.Match?.Runner.RollbackCount ?? 0);
     /// <summary>Whether the match has ended for everybody who is still connected.</summary>
     public bool IsOver => players.All(player =>
         player.Result != null || player.Error != "" || player.HasLeft || player.Match is { IsAlone: true });
@@ -45,7 +45,7 @@ sealed class OnlineGame : IDisposable
     /// <summary>Average time in seconds between interruptions of each user's main connection. 0: none.</summary>
     public double CutEvery { get; init; }
 
-    void MayCut(int side)
+    void InterruptConnections(int side)
     {
         if (CutEvery <= 0 || players[side].Match is not { HasBegun: true }) return;
         long now = Stopwatch.GetTimestamp();
@@ -68,7 +68,7 @@ sealed class OnlineGame : IDisposable
             for (int side = 0; side < 2; side++)
             {
                 BeforeTick?.Invoke(this, side);
-                MayCut(side);
+                InterruptConnections(side);
                 Tick(side);
                 // The two machines tick at different times.
                 due += tickTime / 2;
@@ -135,6 +135,6 @@ sealed class OnlineGame : IDisposable
     public void Dispose()
     {
         foreach (OnlinePlayer player in players) player.Dispose();
-        foreach (BadConnection line in lines) line.Dispose();
+        foreach (BadConnection line in badConnections) line.Dispose();
     }
 }

@@ -20,10 +20,10 @@ sealed class OnlinePlayer : IDisposable
     public OnlinePlayer(string host, int port, string squad, KcpUdpClient.IDatagramFilter? badLine = null)
     {
         (this.host, this.port, this.squad) = (host, port, squad);
-        Line = new() { Received = Receive, DatagramFilter = badLine };
+        Connection = new() { Received = Receive, DatagramFilter = badLine };
     }
 
-    public ServerConnection Line { get; private set; }
+    public ServerConnection Connection { get; private set; }
     /// <summary>The user's ID on the server; 0 until signed in.</summary>
     public int User { get; private set; }
     /// <summary>Code with which others can send a friend request.</summary>
@@ -31,33 +31,33 @@ sealed class OnlinePlayer : IDisposable
     /// <summary>IDs of the users who can be invited to a match.</summary>
     public HashSet<int> Friends { get; private set; } = [];
     public int Side { get; private set; }
-    public OnlineMatch? Match => InScene ? Launch.Instance.Alive()?.Online : match;
+    public OnlineMatch? Match => IsOnScreen ? Launch.Instance.Alive()?.Online : match;
     public OnlineResult? Result { get; private set; }
     /// <summary>Whether the program was closed and has not been started again.</summary>
     public bool HasLeft { get; private set; }
     /// <summary>Error message from the server.</summary>
     public string Error { get; private set; } = "";
-    public string Content { get; init; } = "";
+    public string ContentHash { get; init; } = "";
     public string Secret { get; init; } = Convert.ToHexString(RandomNumberGenerator.GetBytes(32));
     /// <summary>Whether invitations are accepted.</summary>
     public bool AcceptsInvitations { get; init; } = true;
     /// <summary>Whether the match is the one on the screen, played by the user of this computer.</summary>
-    public bool InScene { get; init; }
+    public bool IsOnScreen { get; init; }
     /// <summary>Creates both teams from the server's data. `null`: the data are names of squads.</summary>
-    public Func<string, string, TeamData[]>? Teams { get; init; }
+    public Func<string, string, TeamData[]>? CreateTeams { get; init; }
     /// <summary>For tests: changes this match, so that it differs from the opponent's.</summary>
     public Action<MatchSimulation>? ChangeMatch { get; set; }
 
     public void SignIn()
     {
         User = 0;
-        Line.ConnectLogin(host, port);
+        Connection.ConnectLogin(host, port);
     }
 
     /// <summary>Simulates a program that disappears without signing out.</summary>
     public void CloseAbruptly()
     {
-        Line.Dispose();
+        Connection.Dispose();
         match = null;
         User = 0;
         HasLeft = true;
@@ -65,21 +65,21 @@ sealed class OnlinePlayer : IDisposable
 
     public void Return(KcpUdpClient.IDatagramFilter? badLine = null)
     {
-        Line = new() { Received = Receive, DatagramFilter = badLine };
+        Connection = new() { Received = Receive, DatagramFilter = badLine };
         HasLeft = false;
         SignIn();
     }
 
     /// <summary>Interrupts the main connection. As in the game, the user signs in again and is called back to the
     /// match.</summary>
-    public void InterruptConnection() => Line.Break();
+    public void InterruptConnection() => Connection.Break();
 
     public void Invite(int user) => Send(MessageId.Invite, new() { ["user"] = user, ["lineup"] = squad, ["auto"] = true });
 
     /// <summary>Adds the user with this code as a friend. Both users have to do this.</summary>
     public void Befriend(string code) => Send(MessageId.AddFriend, new() { ["code"] = code });
 
-    void Send(int id, JsonObject json) => Line.Send(ServerMessage.Of(id, json));
+    void Send(int id, JsonObject json) => Connection.Send(ServerMessage.Of(id, json));
 
     void Receive(int id, ByteBuffer data)
     {
@@ -93,12 +93,12 @@ sealed class OnlinePlayer : IDisposable
             case TcpSocketClient.Failed or TcpSocketClient.Ended when User != 0 && Result == null:
                 isCut = true;
                 break;
-            case TcpSocketClient.Connected when Line.ServerType == ServerType.kLoginServer:
-                Send(MessageId.SignIn, new() { ["secret"] = Secret, ["version"] = "1", ["content"] = Content });
+            case TcpSocketClient.Connected when Connection.ServerType == ServerType.kLoginServer:
+                Send(MessageId.SignIn, new() { ["secret"] = Secret, ["version"] = "1", ["content"] = ContentHash });
                 break;
             case TcpSocketClient.Connected:
                 Send(MessageId.Enter, new() { ["ticket"] = ticket, ["host"] = host });
-                Line.BeginEncrypt(Encoding.ASCII.GetBytes(key));
+                Connection.BeginEncrypt(Encoding.ASCII.GetBytes(key));
                 break;
             case MessageId.Ticket:
                 JsonElement response = ServerMessage.ParseJson(data.ToBytes());
@@ -108,7 +108,7 @@ sealed class OnlinePlayer : IDisposable
                     break;
                 }
                 (ticket, key, Code) = (response.Text("ticket", 64), response.Text("key", 8), response.Text("code", 6));
-                Line.ConnectGame(host, response.Int("port", 1, 65535), false);
+                Connection.ConnectGame(host, response.Int("port", 1, 65535), false);
                 break;
             case MessageId.Entered:
                 User = ServerMessage.ParseJson(data.ToBytes()).Int("user", 1, int.MaxValue);
@@ -139,31 +139,31 @@ sealed class OnlinePlayer : IDisposable
         JsonElement lineUps = json.GetProperty("lineups");
         string[] teams = [lineUps[0].GetString()!, lineUps[1].GetString()!];
         uint seed = (uint)json.GetProperty("seed").GetInt64();
-        if (InScene)
+        if (IsOnScreen)
         {
             StadiumScene.Open(new()
             {
-                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Connection = Line,
+                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Connection = Connection,
                 IsReconnect = json.Bool("back"),
             });
             return;
         }
-        TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
+        TeamData[] sides = CreateTeams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
         MatchSimulation simulation = OnlineMatch.CreateMatch(seed, json.Int("define", 1, int.MaxValue), Side,
-            OnlineMatch.GetHelpsIdle(Side, json.Bool("own"), json.Bool("auto")), sides, Teams != null);
+            OnlineMatch.GetHelpsIdle(Side, json.Bool("own"), json.Bool("auto")), sides, CreateTeams != null);
         ChangeMatch?.Invoke(simulation);
-        match = new OnlineMatch(Line, simulation, json.Bool("back"));
+        match = new OnlineMatch(Connection, simulation, json.Bool("back"));
         match.ReportLoading(100);
     }
 
     /// <summary>Handles messages, sends the input and advances the match. Call 30 times a second.</summary>
     public void Tick(FrameInput input)
     {
-        Line.Process();
+        Connection.Process();
         if (isCut)
         {
             isCut = false;
-            KcpUdpClient.IDatagramFilter? bad = Line.DatagramFilter;
+            KcpUdpClient.IDatagramFilter? bad = Connection.DatagramFilter;
             CloseAbruptly();
             Return(bad);
         }
@@ -175,5 +175,5 @@ sealed class OnlinePlayer : IDisposable
         if (match.Match.IsSetting()) match.EndTimeOut();
     }
 
-    public void Dispose() => Line.Dispose();
+    public void Dispose() => Connection.Dispose();
 }
