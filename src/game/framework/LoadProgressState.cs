@@ -1,0 +1,16 @@
+namespace LuaFramework;
+
+/// <summary>State of a progress bar that moves smoothly towards the real progress, and never back. All progress in
+/// percent.</summary>
+public sealed class LoadProgressState
+{
+    /// <summary>Percent per second at which the first 10% are filled. The last ones are filled at half this speed.</summary>
+    public float speed { get; set; } = 20;
+    public float value { get; set; }
+    public float lastRealProgress { get; set; }
+    /// <summary>Makes the bar follow slowly: a tick covers this part of the distance: seconds since `startTime` /
+    /// `lerpDivisor`.</summary>
+    public float lerpDivisor { get; set; } = 1000;
+    /// <summary>When loading began, in seconds of `App.Now`.</summary>
+    public double startTime { get; set; } = App.Now;
+}
