@@ -72,17 +72,16 @@ sealed partial class BallStriker(MatchHumanoid body)
     {
         FixVector3 velocity =
             Blend(KnockOn(ComputeControlTouch(out SFix spinX, out SFix spinY)), GetRetainedVelocity(ballNow), miss);
-        bool handled = false;
-        TouchHookNoOp(currentAnim.command.buffState, ref velocity, ref handled);
-        if (handled || !CanTouch()) return;
+        TouchHookNoOp(currentAnim.command.buffState, ref velocity);
+        if (!CanTouch()) return;
         Touch(velocity, spinX, spinY, SFix.kZero, SFix.kHalf * (1 - miss));
         if (currentAnim.actionType == PlayerActionType.BallControl) NotifyTimedMove();
         FinishTouch(GetTouchKind());
     }
 
-    /// <summary>Hook for techniques that change or replace a trap. The compiler removes the call as long as no other part of this
-    /// class implements it.</summary>
-    partial void TouchHookNoOp(TechniqueActivationRecord? buffState, ref FixVector3 velocity, ref bool handled);
+    /// <summary>Extension point for techniques that change a trap. Does nothing: without an implementation, the compiler removes
+    /// the call.</summary>
+    partial void TouchHookNoOp(TechniqueActivationRecord? buffState, ref FixVector3 velocity);
 
     FixVector3 ComputeControlTouch(out SFix spinX, out SFix spinY)
     {
