@@ -6,60 +6,60 @@ public sealed class ClipPlayback
 {
     /// <summary>The clip being played. Bodies share the clips of the library, so never change it.</summary>
     public AnimClip anim = null!;
-    public int animIndex;
+    internal int animIndex;
     /// <summary>Current clip frame. Playback started at `startFrame`.</summary>
     public int frame;
     /// <summary>The clip frame of the first entry in `positions`.</summary>
-    public int startFrame;
-    public SFix time;
+    internal int startFrame;
+    internal SFix time;
     /// <summary>Whether playback speed is adjusted so that the contact frame falls on `clockMark`.</summary>
-    public bool timeScaled;
-    public SFix rate = SFix.kOne;
-    public ulong startClock;
+    internal bool timeScaled;
+    internal SFix rate = SFix.kOne;
+    internal ulong startClock;
     /// <summary>Match time of the planned touch; 0: none.</summary>
     public ulong clockMark;
     public PlayerActionType actionType;
-    public InterruptionReason startReason;
+    internal InterruptionReason startReason;
 
     /// <summary>Offset from the limb to the ball at the planned touch.</summary>
     public FixVector3 fitOffset;
     /// <summary>Offset that moves the body to the ball by `contactFrame`, and the part of it that has been applied so
     /// far.</summary>
     public FixVector3 contactCorrectionTarget;
-    public FixVector3 contactCorrection;
+    internal FixVector3 contactCorrection;
     /// <summary>Optional offsets: `extraCorrection` moves the predicted end of the clip, `placementCorrection` the body in every
     /// step. Both are always zero.</summary>
-    public FixVector3 extraCorrection;
-    public FixVector3 placementCorrection;
+    internal FixVector3 extraCorrection;
+    internal FixVector3 placementCorrection;
     /// <summary>Offset that moves the end of a clip without a touch onto the ball's path, and the part of it that has been
     /// applied so far.</summary>
-    public FixVector3 driftCorrectionTarget;
-    public FixVector3 driftCorrection;
+    internal FixVector3 driftCorrectionTarget;
+    internal FixVector3 driftCorrection;
 
     /// <summary>Heading corrections at the start and at the end of the clip. `headingOffset` is the current blend of the
     /// two.</summary>
-    public (SFix first, SFix second) headingOffsets;
-    public SFix headingOffset;
+    internal (SFix first, SFix second) headingOffsets;
+    internal SFix headingOffset;
 
     /// <summary>Clip frame of the planned touch; -1: none.</summary>
     public int contactFrame = -1;
     /// <summary>Rating of the planned touch. Always 1000, and no decision depends on it.</summary>
-    public SFix fitValue;
+    internal SFix fitValue;
     /// <summary>Expected position of the ball at the planned touch.</summary>
-    public FixVector3 fitTarget;
+    internal FixVector3 fitTarget;
     /// <summary>Jump height of a header.</summary>
     public long touchValue;
 
-    public FixVector3 startVelocity;
-    public FixVector3 endVelocity;
+    internal FixVector3 startVelocity;
+    internal FixVector3 endVelocity;
     /// <summary>Sum of all pushes since the clip started.</summary>
-    public FixVector3 touchOffset;
+    internal FixVector3 touchOffset;
     public readonly PlayerCommand command = new();
     /// <summary>The path as offsets from the clip's starting point, one for each frame, in pitch coordinates.</summary>
     public readonly List<FixVector3> positions = new(400);
 
     /// <summary>Starts a clip at its first frame, without corrections, a planned touch or a path.</summary>
-    public void Restart(AnimClip clip, int clipIndex, ulong now)
+    internal void Restart(AnimClip clip, int clipIndex, ulong now)
     {
         anim = clip;
         animIndex = clipIndex;
@@ -85,18 +85,18 @@ public sealed class ClipPlayback
     }
 
     /// <summary>Whether the clip starts or ends in a special pose, such as lying, that only some clips continue from.</summary>
-    public bool HasSpecialState() =>
+    internal bool HasSpecialState() =>
         anim.Info.incomingSpecialState.Length > 0 || anim.Info.outgoingSpecialState.Length > 0;
 
     public bool HasContactFrame() => contactFrame != -1;
-    public bool TouchesBallAt(ulong now) => clockMark != 0 && clockMark == now;
+    internal bool TouchesBallAt(ulong now) => clockMark != 0 && clockMark == now;
 
     /// <summary>Offset by which corrections have moved the body off its path so far.</summary>
-    public FixVector3 Correction => contactCorrection + placementCorrection + driftCorrection;
+    internal FixVector3 Correction => contactCorrection + placementCorrection + driftCorrection;
 
     /// <summary>Advances the clip by one step at the player's own pace. Pauses it in the step of the planned touch, which then
     /// falls exactly on the contact frame.</summary>
-    public void Advance(ulong now, SFix pace)
+    internal void Advance(ulong now, SFix pace)
     {
         if (timeScaled) AdvanceTowardContact(now, pace);
         else if (!TouchesBallAt(now)) time += rate * GameDefines.kAnimIntervalMS;
@@ -122,7 +122,7 @@ public sealed class ClipPlayback
     }
 
     /// <summary>Position on the path at the current time, interpolated between two frames.</summary>
-    public FixVector3 InterpolatePath()
+    internal FixVector3 InterpolatePath()
     {
         int passed = (int)(time / 10);
         int index = passed - startFrame;
@@ -133,7 +133,7 @@ public sealed class ClipPlayback
 
     /// <summary>Returns how high the body has jumped for a header. It rises until the touch, then falls until the clip
     /// ends.</summary>
-    public long GetJumpHeight()
+    internal long GetJumpHeight()
     {
         if (frame <= contactFrame) return touchValue * frame / contactFrame;
         long end = positions.Count + startFrame;
@@ -162,5 +162,5 @@ public sealed class HumanoidAnimPlayback
     public FixVector3 position;
     public SFix heading;
 
-    public void CopyFrom(HumanoidAnimPlayback other) => CopyPlan.CopyAll(other, this);
+    internal void CopyFrom(HumanoidAnimPlayback other) => CopyPlan.CopyAll(other, this);
 }

@@ -30,7 +30,7 @@ public partial class HumanoidBase
 
     /// <summary>Prepares `motion` for the next clip: sets the foot that the current clip ends on, and stops the body if the clip
     /// ends in a special pose, such as lying. Changes nothing if the clip is interrupted in its first 12 frames.</summary>
-    protected void ApplyClipStartState(InterruptionReason reason)
+    private protected void ApplyClipStartState(InterruptionReason reason)
     {
         const int freshClipFrames = 12;
         if (reason == InterruptionReason.Interruption && currentAnim.frame <= freshClipFrames) return;
@@ -43,7 +43,7 @@ public partial class HumanoidBase
     }
 
     /// <summary>Starts a clip on the path that `paths` has just calculated.</summary>
-    protected void BeginClip(PlayerCommand command, int clipIndex, InterruptionReason reason)
+    private protected void BeginClip(PlayerCommand command, int clipIndex, InterruptionReason reason)
     {
         previousActionType = currentAnim.actionType;
         currentAnim.Restart(library.GetClip(clipIndex), clipIndex, match.GetMatchTimeMs());
@@ -81,7 +81,7 @@ public partial class HumanoidBase
     }
 
     /// <summary>Calculates position and heading at the end of the current clip.</summary>
-    public void CalculatePredictedSituation(out FixVector3 position, out SFix heading)
+    internal void CalculatePredictedSituation(out FixVector3 position, out SFix heading)
     {
         var clip = currentAnim.anim;
         var path = currentAnim.positions;

@@ -5,7 +5,7 @@ public partial class HumanoidBase
     const long MaxImpulse = 1000;
 
     /// <summary>Places the body so that it stands and faces a point.</summary>
-    public void SetPositionAndDirection(FixVector3 position, FixVector3 lookAtPoint)
+    internal void SetPositionAndDirection(FixVector3 position, FixVector3 lookAtPoint)
     {
         var direction = (lookAtPoint - position).NormalizedOr(FixVector3.NegUnitY);
         SFix heading = AnimationLibrary.ToHeading(direction.HeadingAngle());
@@ -54,7 +54,7 @@ public partial class HumanoidBase
     }
 
     /// <summary>Turns the body towards a point without moving it.</summary>
-    public void SetDirection(FixVector3 lookAtPoint)
+    internal void SetDirection(FixVector3 lookAtPoint)
     {
         ResetPerception();
         SetPositionAndDirection(motion.position, lookAtPoint);
@@ -63,10 +63,10 @@ public partial class HumanoidBase
     protected virtual void ResetPerception() { }
 
     /// <summary>Moves the body to a position. Its clip continues.</summary>
-    public void OverridePosition(FixVector3 position) => clipStartPosition = motion.position = position;
+    internal void OverridePosition(FixVector3 position) => clipStartPosition = motion.position = position;
 
     /// <summary>Pushes the body by an offset. Its clip continues.</summary>
-    public void ApplyTargetPoint(FixVector3 offset)
+    internal void ApplyTargetPoint(FixVector3 offset)
     {
         predictedPosition += offset;
         clipStartPosition += offset;

@@ -5,7 +5,7 @@ public partial class HumanoidBase
 {
     /// <summary>Finds a clip that carries out the command and starts it. Returns false if there is none. `reason`: why the
     /// current clip is replaced.</summary>
-    public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
+    internal virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
     {
         if (command.desiredDirection.z != 0)
         {

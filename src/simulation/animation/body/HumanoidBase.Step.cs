@@ -7,7 +7,7 @@ public partial class HumanoidBase
     static readonly SFix exertionDecay = new(2, 1000);
 
     /// <summary>Advances the body by one step of 10 ms. Both parameters are ignored.</summary>
-    public virtual void Process(int phase, int index)
+    internal virtual void Process(int phase, int index)
     {
         const int interruptCooldownSteps = 32, idleCheckInterval = 25;
         FadeImpulse(49);

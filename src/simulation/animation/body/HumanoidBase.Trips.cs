@@ -5,7 +5,7 @@ public partial class HumanoidBase
 {
     /// <summary>Makes the body stumble (`tripType` 1) or fall (2 or 3) in the next step, unless its current clip rules that out.
     /// `direction`: unit vector of the trip.</summary>
-    public void RequestTrip(FixVector3 direction, int tripType)
+    internal void RequestTrip(FixVector3 direction, int tripType)
     {
         if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None
             || currentAnim.actionType == PlayerActionType.Sliding)

@@ -4,7 +4,7 @@ public partial class HumanoidBase
 {
     /// <summary>Returns the horizontal velocity on a path with one point per 10 ms, averaged over `window` points to each
     /// side.</summary>
-    public static FixVector3 GetPathVelocity(List<FixVector3> points, int index, int window)
+    internal static FixVector3 GetPathVelocity(List<FixVector3> points, int index, int window)
     {
         int count = points.Count;
         if (count < 2) return default;
@@ -44,7 +44,7 @@ public partial class HumanoidBase
     static FixVector3 StepVelocity(List<FixVector3> points, int index) => (points[index] - points[index - 1]).FlattenZ() * 100;
 
     /// <summary>Returns the final velocity on a path with one point per 10 ms.</summary>
-    public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
+    internal virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
         points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
 
     /// <summary>Converts radians to 1/10000 radians.</summary>

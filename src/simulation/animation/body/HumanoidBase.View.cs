@@ -11,10 +11,10 @@ public partial class HumanoidBase
     [Scratch] int viewToggle;
 
     /// <summary>Whether the body is more than 14 m away from play, so that its pose can be updated less often.</summary>
-    [Scratch] public bool FarFromBall { get; private set; }
+    [Scratch] internal bool FarFromBall { get; private set; }
 
     /// <summary>Publishes the playback of the last step for the view. Called once for each drawn frame.</summary>
-    public void BeginStep(ulong stamp)
+    internal void BeginStep(ulong stamp)
     {
         const long far = 140000;
         publishedPlayback.CopyFrom(animPlayback);
@@ -27,7 +27,7 @@ public partial class HumanoidBase
     }
 
     /// <summary>Copies what `BeginStep` has published to `ViewPlayback`. `stamp` is ignored.</summary>
-    public void UpdateViewPlayback(ulong stamp)
+    internal void UpdateViewPlayback(ulong stamp)
     {
         ViewPlayback.CopyFrom(publishedPlayback);
         viewToggle = 1 - viewToggle;

@@ -9,8 +9,8 @@ public partial class HumanoidBase : Undoable
     [Scratch] protected readonly MatchPlayerBase player;
     [Scratch] protected readonly AnimationLibrary library;
     [Scratch] protected readonly Rig rig;
-    protected readonly ClipCandidates candidates;
-    protected readonly PathFitter paths;
+    private protected readonly ClipCandidates candidates;
+    private protected readonly PathFitter paths;
     readonly HitBoxes hitBoxes;
 
     protected readonly ClipPlayback currentAnim = new();
@@ -24,7 +24,7 @@ public partial class HumanoidBase : Undoable
     protected readonly HumanoidMotionState motion = new();
     FixVector3 previousPosition;
 
-    protected InterruptionReason interruption;
+    private protected InterruptionReason interruption;
     /// <summary>Number of steps until an action can be interrupted by another one of the same kind.</summary>
     protected int interruptCooldown;
     /// <summary>Type of the pending trip, see `RequestTrip`; 0: none.</summary>
@@ -40,7 +40,7 @@ public partial class HumanoidBase : Undoable
 
     /// <summary>`viewPhase`: distant bodies with phases 0 and 1 take turns updating their poses. `modelVariant`: 0 for players,
     /// otherwise the type of official.</summary>
-    public HumanoidBase(MatchPlayerBase player, MatchSimulation match, AnimationLibrary library, int viewPhase, int modelVariant)
+    internal HumanoidBase(MatchPlayerBase player, MatchSimulation match, AnimationLibrary library, int viewPhase, int modelVariant)
     {
         this.player = player;
         this.match = match;
@@ -55,27 +55,27 @@ public partial class HumanoidBase : Undoable
         isGoalkeeperModel = IsGoalkeeper();
     }
 
-    public int ViewPhase { get; }
-    public int ModelVariant { get; }
+    internal int ViewPhase { get; }
+    internal int ModelVariant { get; }
 
     /// <summary>Returns the body's state itself, not a copy.</summary>
     public HumanoidMotionState GetMotionState() => motion;
     public ClipPlayback GetPlayback() => currentAnim;
 
-    public FixVector3 GetPosition() => motion.position;
+    internal FixVector3 GetPosition() => motion.position;
     /// <summary>Unit direction of travel.</summary>
-    public FixVector3 GetStateVectorB() => motion.direction;
+    internal FixVector3 GetStateVectorB() => motion.direction;
     /// <summary>Unit direction that the body faces.</summary>
-    public FixVector3 GetStateVectorC() => motion.facing;
-    public FixVector3 GetVelocity() => motion.velocity;
-    public SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
-    public Gait GetCurrentGait() => motion.gait;
+    internal FixVector3 GetStateVectorC() => motion.facing;
+    internal FixVector3 GetVelocity() => motion.velocity;
+    internal SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
+    internal Gait GetCurrentGait() => motion.gait;
     public PlayerActionType GetPlaybackActionKind() => currentAnim.actionType;
-    public PlayerActionType GetPreviousActionType() => previousActionType;
-    public int GetCurrentFrame() => currentAnim.frame;
-    public int GetCurrentFrameCount() => currentAnim.anim.GetFrameCount();
+    internal PlayerActionType GetPreviousActionType() => previousActionType;
+    internal int GetCurrentFrame() => currentAnim.frame;
+    internal int GetCurrentFrameCount() => currentAnim.anim.GetFrameCount();
     public SFix GetExertion() => exertion;
-    public long GetImpulseMagnitude() => impulse.Magnitude();
+    internal long GetImpulseMagnitude() => impulse.Magnitude();
     internal FixVector3 Impulse => impulse;
     internal FixVector3 ClipStartPosition => clipStartPosition;
     internal FixVector3 PredictedPosition => predictedPosition;
@@ -102,7 +102,7 @@ public partial class HumanoidBase : Undoable
     /// <summary>Scale of the model: width, height, depth.</summary>
     public SVector3 GetStoredVector() => modelScale;
 
-    public bool IsBallHighOrRising()
+    internal bool IsBallHighOrRising()
     {
         const long high = 3000, rising = 10000;
         var ball = match.GetBall();
@@ -111,7 +111,7 @@ public partial class HumanoidBase : Undoable
 
     /// <summary>Rescales the body if its player has switched between goalkeeper and outfield player. Returns true if he has, and
     /// needs another model.</summary>
-    public bool RefreshModelForRole()
+    internal bool RefreshModelForRole()
     {
         bool goalkeeper = IsGoalkeeper();
         if (goalkeeper == isGoalkeeperModel) return false;

@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class MatchHumanoid
 {
     /// <summary>Starts an idle clip with the ball in the hands, facing the centre of the pitch.</summary>
-    public void StartHoldingIdle()
+    internal void StartHoldingIdle()
     {
         candidates.SetIdleQuery();
         candidates.Query.incomingRetainState = candidates.Query.outgoingRetainState = "right_elbow";

@@ -4,7 +4,7 @@ public sealed partial class MatchHumanoid
 {
     /// <summary>Starts the clip that carries out the command best. Returns false if there is none, or if the current clip should
     /// continue.</summary>
-    public override bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
+    internal override bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
     {
         if (!CanAcceptRequest(command, reason)) return false;
         if (command.desiredLookAt.z != 0) MatchDebugLog.Log("desired look at direction height != 0");

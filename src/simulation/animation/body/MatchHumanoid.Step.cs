@@ -3,7 +3,7 @@ namespace Simulation;
 public sealed partial class MatchHumanoid
 {
     /// <summary>Advances the body by one step of 10 ms. Both parameters are ignored.</summary>
-    public override void Process(int phase, int index)
+    internal override void Process(int phase, int index)
     {
         FadeImpulse(48);
         FadeExertion();

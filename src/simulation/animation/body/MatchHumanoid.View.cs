@@ -6,7 +6,7 @@ public sealed partial class MatchHumanoid
     [Scratch] public float LookAtWeight { get; private set; }
 
     /// <summary>Turns the head back to the front after the player has been placed somewhere.</summary>
-    public void ResetLookAt() => LookAtWeight = 0;
+    internal void ResetLookAt() => LookAtWeight = 0;
 
     protected override SFix GetBlendWeight()
     {

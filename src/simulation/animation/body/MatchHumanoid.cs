@@ -24,7 +24,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
     /// <summary>Whether the player sees the match with a delay. False in the first step after a placement.</summary>
     bool isPerceptionDelayed;
 
-    public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int modelVariant)
+    internal MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int modelVariant)
         : base(player, player.GetMatch(), library, teamIndex, modelVariant)
     {
         footballer = player;
@@ -34,7 +34,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
         striker = new BallStriker(this);
     }
 
-    public MatchPlayer GetPlayer() => footballer;
+    internal MatchPlayer GetPlayer() => footballer;
 
     /// <summary>Whether the current clip will still touch the ball.</summary>
     bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
@@ -66,7 +66,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
         (long)(footballer.GetPlayerData().Height * height / GameDefines.kDefaultPlayerHeight);
 
     /// <summary>Returns the velocity at the end of the clip. Less agile players play their clips slightly slower.</summary>
-    public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
+    internal override FixVector3 GetEndVelocity(List<FixVector3> points) =>
         base.GetEndVelocity(points) * footballer.GetAgilityFactor();
 
     // The ball as the player sees it

@@ -12,7 +12,7 @@ public sealed class PlayerCommand
     /// <summary>Horizontal, in pitch coordinates.</summary>
     public FixVector3 desiredDirection;
     /// <summary>For `Interfere`: whether to use only clips in the best direction.</summary>
-    public TriState bestDirectionOnly = TriState.Dynamic;
+    internal TriState bestDirectionOnly = TriState.Dynamic;
     /// <summary>In m/s.</summary>
     public SFix desiredVelocity;
     public bool hasDesiredLookAt;
@@ -23,28 +23,28 @@ public sealed class PlayerCommand
     public readonly PlayerPairMotion kickMotion = new();
     public BallTouchOutcome touchOutcome;
     /// <summary>For `Sliding`: whether to slide only if the player can reach the ball.</summary>
-    public bool mustMeetBall;
+    internal bool mustMeetBall;
 
-    public bool hasTripType;
-    public int tripType = 1;
-    public bool hasBumpDirection;
-    public SVector3 bumpDirection;
+    internal bool hasTripType;
+    internal int tripType = 1;
+    internal bool hasBumpDirection;
+    internal SVector3 bumpDirection;
 
     /// <summary>Whether only clips fit whose property "specialvar1" equals `specialVar1`. The same for "specialvar2"
     /// below.</summary>
-    public bool hasSpecialVar1;
-    public int specialVar1;
-    public bool hasSpecialVar2;
-    public int specialVar2;
+    internal bool hasSpecialVar1;
+    internal int specialVar1;
+    internal bool hasSpecialVar2;
+    internal int specialVar2;
 
-    public SpecialMoveCommand specialMoves;
+    internal SpecialMoveCommand specialMoves;
     /// <summary>Milliseconds that a kick button has been held. Not reset by `Release`.</summary>
     [Scratch] public int holdTime;
     /// <summary>Describes the command in reports for the server.</summary>
-    [Scratch] public string debug = "";
-    public TechniqueActivationRecord? buffState;
+    [Scratch] internal string debug = "";
+    internal TechniqueActivationRecord? buffState;
 
-    public void Release()
+    internal void Release()
     {
         isFree = true;
         actionType = PlayerActionType.Movement;
@@ -71,7 +71,7 @@ public sealed class PlayerCommand
         buffState = null;
     }
 
-    public void CopyFrom(PlayerCommand other)
+    internal void CopyFrom(PlayerCommand other)
     {
         CopyPlan.CopyAll(other, this);
         (holdTime, debug) = (other.holdTime, other.debug);
@@ -81,7 +81,7 @@ public sealed class PlayerCommand
 /// <summary>Commands for a player, in the order in which his body tries them. Entries are reused.</summary>
 public sealed class PlayerCommandList
 {
-    public readonly List<PlayerCommand> commands = new(8);
+    internal readonly List<PlayerCommand> commands = new(8);
 
     /// <summary>Returns an entry to fill in. Until its `isFree` is cleared, the next call returns the same one.</summary>
     public PlayerCommand AcquireCommand()
@@ -98,7 +98,7 @@ public sealed class PlayerCommandList
         return added;
     }
 
-    public void ReleaseAll()
+    internal void ReleaseAll()
     {
         foreach (var command in commands) command.Release();
     }

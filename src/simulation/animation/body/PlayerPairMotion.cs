@@ -7,22 +7,22 @@ public sealed class PlayerPairMotion
     /// <summary>Requested power, from 0 to 1.</summary>
     public SFix power;
     /// <summary>How much the direction is corrected towards the receiver, from 0 to 1.</summary>
-    public SFix autoDirection;
+    internal SFix autoDirection;
     /// <summary>How much the length is corrected towards the receiver, from 0 to 1.</summary>
-    public SFix autoPower;
+    internal SFix autoPower;
     /// <summary>Unit direction, including height.</summary>
     public FixVector3 kickDirection;
     /// <summary>Power of the kick, from 0 to 1.</summary>
     public SFix kickPower;
-    public MatchPlayer? receiver;
-    public MatchPlayer? requestedReceiver;
+    internal MatchPlayer? receiver;
+    internal MatchPlayer? requestedReceiver;
 
-    public PlayerPairMotion() { }
-    public PlayerPairMotion(PlayerPairMotion other) => CopyFrom(other);
+    internal PlayerPairMotion() { }
+    internal PlayerPairMotion(PlayerPairMotion other) => CopyFrom(other);
 
-    public void CopyFrom(PlayerPairMotion other) => CopyPlan.CopyAll(other, this);
+    internal void CopyFrom(PlayerPairMotion other) => CopyPlan.CopyAll(other, this);
 
-    public void Reset()
+    internal void Reset()
     {
         aimDirection = kickDirection = default;
         power = autoDirection = autoPower = kickPower = default;

@@ -12,4 +12,4 @@ public enum AnimActionType
 public enum AnimIkFoot { None, Left, Right }
 
 /// <summary>The sections of a clip file, in order.</summary>
-public enum ClipSection { Animation, Extension, IKClip, XML }
+enum ClipSection { Animation, Extension, IKClip, XML }

@@ -3,7 +3,7 @@ namespace Simulation;
 public sealed partial class AnimClip
 {
     /// <summary>Mirrors the clip: swaps left and right in its bones, feet, ball positions and properties.</summary>
-    public void Mirror()
+    internal void Mirror()
     {
         name += "_mirror";
         Foot = Foot == FootSide.Right ? FootSide.Left : FootSide.Right;
@@ -30,7 +30,7 @@ public sealed partial class AnimClip
         InvalidateCachedValues();
     }
 
-    public static string SwapLeftRightPrefix(string text) =>
+    internal static string SwapLeftRightPrefix(string text) =>
         text.StartsWith("left", StringComparison.Ordinal) ? text.Replace("left", "right")
         : text.StartsWith("right", StringComparison.Ordinal) ? text.Replace("right", "left")
         : text;

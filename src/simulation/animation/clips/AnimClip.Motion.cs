@@ -24,52 +24,52 @@ public sealed partial class AnimClip
     Motion Summary => motion ??= Summarise();
 
     /// <summary>Horizontal, per second.</summary>
-    public FixVector3 GetStartVelocity() => Summary.startVelocity;
-    public FixVector3 GetEndVelocity() => Summary.endVelocity;
+    internal FixVector3 GetStartVelocity() => Summary.startVelocity;
+    internal FixVector3 GetEndVelocity() => Summary.endVelocity;
     /// <summary>In 1/10000 m/s, rounded to the speed of one of the four gaits.</summary>
     public long GetStartSpeedRaw() => Summary.startSpeedRaw;
     public long GetEndSpeedRaw() => Summary.endSpeedRaw;
-    public SFix GetStartSpeed() => Summary.startSpeedRaw.ToMetres();
-    public SFix GetEndSpeed() => Summary.endSpeedRaw.ToMetres();
-    public FixVector3 GetRootDisplacement() => Summary.rootDisplacement;
+    internal SFix GetStartSpeed() => Summary.startSpeedRaw.ToMetres();
+    internal SFix GetEndSpeed() => Summary.endSpeedRaw.ToMetres();
+    internal FixVector3 GetRootDisplacement() => Summary.rootDisplacement;
 
     // Angles are relative to straight ahead, positive to the left.
-    public SFix GetStartFacing() => Summary.startFacing;
-    public long GetStartFacingRaw() => Summary.startFacingRaw;
-    public SFix GetEndMoveDirection() => Summary.endMoveDirection;
-    public long GetEndMoveDirectionRaw() => Summary.endMoveDirectionRaw;
+    internal SFix GetStartFacing() => Summary.startFacing;
+    internal long GetStartFacingRaw() => Summary.startFacingRaw;
+    internal SFix GetEndMoveDirection() => Summary.endMoveDirection;
+    internal long GetEndMoveDirectionRaw() => Summary.endMoveDirectionRaw;
     /// <summary>Returns the angle between the direction of travel and the direction that the body faces, at the end of the
     /// clip.</summary>
-    public SFix GetEndFacingOffset() => Summary.endFacingOffset;
-    public long GetEndFacingOffsetRaw() => Summary.endFacingOffsetRaw;
+    internal SFix GetEndFacingOffset() => Summary.endFacingOffset;
+    internal long GetEndFacingOffsetRaw() => Summary.endFacingOffsetRaw;
 
-    public FixVector3 GetStartFacingVector() => Summary.startFacingVector;
-    public FixVector3 GetEndMoveDirectionVector() => Summary.endMoveDirectionVector;
-    public FixVector3 GetEndFacingOffsetVector() => Summary.endFacingOffsetVector;
-    public FixVector3 GetEndFacingVector() => Summary.endFacingVector;
+    internal FixVector3 GetStartFacingVector() => Summary.startFacingVector;
+    internal FixVector3 GetEndMoveDirectionVector() => Summary.endMoveDirectionVector;
+    internal FixVector3 GetEndFacingOffsetVector() => Summary.endFacingOffsetVector;
+    internal FixVector3 GetEndFacingVector() => Summary.endFacingVector;
     /// <summary>Returns the same as `GetEndFacingVector`, except for rounding, because it is rotated in two steps.</summary>
-    public FixVector3 GetEndFacingFromMoveVector() => Summary.endFacingFromMoveVector;
+    internal FixVector3 GetEndFacingFromMoveVector() => Summary.endFacingFromMoveVector;
 
     /// <summary>Returns the one of `ClipDirections` that is closest to the clip's final direction of travel.</summary>
-    public FixVector3 GetNearestEndDirection() => nearestEndDirection;
+    internal FixVector3 GetNearestEndDirection() => nearestEndDirection;
 
     /// <summary>Converts an angle from +x to an angle from straight ahead.</summary>
-    public static SFix ToHeading(SFix angle, bool wrap)
+    internal static SFix ToHeading(SFix angle, bool wrap)
     {
         SFix heading = angle + SFix.kPiOver2;
         return wrap ? Wrap(heading) : heading;
     }
 
-    public static long ToHeadingRaw(long angle, bool wrap)
+    internal static long ToHeadingRaw(long angle, bool wrap)
     {
         long heading = angle + SFixMath.RawPiOver2;
         return wrap ? WrapRaw(heading) : heading;
     }
 
-    public void SelectNearestEndDirection() =>
+    internal void SelectNearestEndDirection() =>
         nearestEndDirection = ClipDirections.SnapToListedDirection(GetEndMoveDirectionVector());
 
-    public void BuildClipPoints(Rig rig)
+    internal void BuildClipPoints(Rig rig)
     {
         this.rig = rig;
         var points = new List<FixVector3>(frameCount);

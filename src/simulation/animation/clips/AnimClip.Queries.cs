@@ -17,12 +17,12 @@ public sealed partial class AnimClip
     /// <summary>Position of the root at each frame. Shared: do not modify.</summary>
     public List<FixVector3> GetClipPoints() => clipPoints;
 
-    public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
-    public SFix GetRootYaw(int frame) => rootYaws[frame];
+    internal SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
+    internal SFix GetRootYaw(int frame) => rootYaws[frame];
 
     /// <summary>Returns both ankles at a frame. Calculated on first use; if several matches do this at the same time, they get
     /// the same result.</summary>
-    public ref readonly AnklePose GetAnkles(int frame)
+    internal ref readonly AnklePose GetAnkles(int frame)
     {
         var poses = ankles ??= BuildAnkleData(rig!);
         return ref poses[Math.Min(frame, poses.Length - 1)];
@@ -45,13 +45,13 @@ public sealed partial class AnimClip
         return poses;
     }
 
-    public AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
-    public AnimClipExtension? FindExtension(string extensionName) => extensions.GetValueOrDefault(extensionName);
+    internal AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
+    internal AnimClipExtension? FindExtension(string extensionName) => extensions.GetValueOrDefault(extensionName);
 
     /// <summary>Position of the ball at each frame in which the clip can touch it.</summary>
     public AnimationExtensionTable BallPoints => (AnimationExtensionTable)GetExtension("football");
 
-    public SFix GetVariable(string variable)
+    internal SFix GetVariable(string variable)
     {
         switch (variable)
         {
@@ -64,5 +64,5 @@ public sealed partial class AnimClip
 
     /// <summary>Whether the clip ends on the right foot. Because feet alternate, an odd number of steps ends on the other foot
     /// than the one it started on.</summary>
-    public bool EndsOnRightFoot() => SFixMath.IsOdd(Info.steps) ? Foot == FootSide.Left : Foot == FootSide.Right;
+    internal bool EndsOnRightFoot() => SFixMath.IsOdd(Info.steps) ? Foot == FootSide.Left : Foot == FootSide.Right;
 }

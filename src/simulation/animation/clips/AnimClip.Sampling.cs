@@ -18,7 +18,7 @@ public sealed partial class AnimClip
     }
 
     /// <summary>Samples a track at a time between frames. Returns whether there is such a track.</summary>
-    public bool SampleTrackAtTime(string trackName, SFix timeMs, ref FixQuaternion rotation, ref FixVector3 position,
+    internal bool SampleTrackAtTime(string trackName, SFix timeMs, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation = true, bool wantPosition = true)
     {
         AnimClipTrack? track = FindTrack(trackName);
@@ -28,7 +28,7 @@ public sealed partial class AnimClip
     }
 
     /// <summary>Returns the position of the root at a frame.</summary>
-    public FixVector3 SampleRoot(int frame)
+    internal FixVector3 SampleRoot(int frame)
     {
         FixQuaternion rotation = default;
         FixVector3 position = default;
@@ -36,7 +36,7 @@ public sealed partial class AnimClip
         return position;
     }
 
-    public void SampleTrackKeys(AnimClipTrack track, int frame, out FixQuaternion rotation, out FixVector3 position,
+    internal void SampleTrackKeys(AnimClipTrack track, int frame, out FixQuaternion rotation, out FixVector3 position,
         bool wantRotation, bool wantPosition)
     {
         rotation = FixQuaternion.identity;

@@ -16,10 +16,10 @@ public sealed partial class AnimClip
 
     public AnimClipInfo Info { get; private set; } = new();
     /// <summary>The foot that the clip starts on.</summary>
-    public FootSide Foot { get; internal set; } = FootSide.Right;
+    internal FootSide Foot { get; set; } = FootSide.Right;
     public IReadOnlyList<AnimIkClipEntry> IkClips => ikClips;
 
-    public AnimClip() { }
+    internal AnimClip() { }
 
     public AnimClip(string name) => Rename(name);
 
@@ -29,7 +29,7 @@ public sealed partial class AnimClip
         new ClipParser(this, warnings).Parse(clipName, text);
 
     /// <summary>Creates a copy that shares no mutable data with `source`.</summary>
-    public AnimClip(AnimClip source)
+    internal AnimClip(AnimClip source)
     {
         foreach (AnimClipTrack track in source.tracks) tracks.Add(new AnimClipTrack(track));
         foreach (var (key, extension) in source.extensions)
@@ -49,7 +49,7 @@ public sealed partial class AnimClip
     }
 
     /// <summary>Adds a key, or replaces the one at the same frame. Call `BuildKeyFrameLists` before sampling.</summary>
-    public void AddKey(string trackName, int frame, FixQuaternion rotation, FixVector3 position)
+    internal void AddKey(string trackName, int frame, FixQuaternion rotation, FixVector3 position)
     {
         if (frame >= frameCount) frameCount = frame + 1;
         AnimClipTrack? track = FindTrack(trackName);
@@ -57,12 +57,12 @@ public sealed partial class AnimClip
         track.AddKey(frame, new AnimTrackKey(rotation, position));
     }
 
-    public void BuildKeyFrameLists()
+    internal void BuildKeyFrameLists()
     {
         foreach (AnimClipTrack track in tracks) track.BuildKeyFrameList();
     }
 
-    public AnimClipTrack? FindTrack(string trackName)
+    internal AnimClipTrack? FindTrack(string trackName)
     {
         foreach (AnimClipTrack track in tracks)
             if (track.name == trackName) return track;
@@ -78,18 +78,18 @@ public sealed partial class AnimClip
     internal void SetActionType(AnimActionType type) => actionType = type;
 
     /// <summary>Updates the frame count after keys have been set on tracks directly.</summary>
-    public void UpdateFrameCount()
+    internal void UpdateFrameCount()
     {
         foreach (AnimClipTrack track in tracks)
             if (track.keyFrames.Length > 0) frameCount = Math.Max(frameCount, track.keyFrames[^1] + 1);
     }
 
-    public void Rename(string newName)
+    internal void Rename(string newName)
     {
         name = newName;
         Tags = ParseTags(name);
     }
 
     /// <summary>Discards the values calculated from the clip, after its keys or its name have changed.</summary>
-    public void InvalidateCachedValues() => motion = null;
+    internal void InvalidateCachedValues() => motion = null;
 }

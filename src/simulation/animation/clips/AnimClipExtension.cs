@@ -4,22 +4,22 @@ namespace Simulation;
 /// nothing.</summary>
 public class AnimClipExtension(AnimClip clip)
 {
-    public readonly AnimClip clip = clip;
+    internal readonly AnimClip clip = clip;
 
-    public virtual bool TryGetEntry(int frame, ref FixQuaternion rotation, ref FixVector3 position, ref SFix scalar) => false;
+    internal virtual bool TryGetEntry(int frame, ref FixQuaternion rotation, ref FixVector3 position, ref SFix scalar) => false;
 
     /// <summary>Parses an "extension" line of a clip file, split at the commas.</summary>
-    public virtual void ParseLine(string[] items) { }
+    internal virtual void ParseLine(string[] items) { }
 
     /// <summary>Adjusts the data to a frame that is removed (direction -1) or inserted (+1).</summary>
-    public virtual void ShiftFrames(int frame, int direction) { }
+    internal virtual void ShiftFrames(int frame, int direction) { }
 
-    public virtual void Mirror() { }
+    internal virtual void Mirror() { }
 
     /// <summary>Rotates all positions about the vertical axis by an angle in radians.</summary>
-    public virtual void Rotate(SFix angle) { }
+    internal virtual void Rotate(SFix angle) { }
 
-    public virtual void SetKey(int frame, FixQuaternion rotation, FixVector3 position, SFix value) { }
+    internal virtual void SetKey(int frame, FixQuaternion rotation, FixVector3 position, SFix value) { }
 
-    public virtual void CopyFrom(AnimClipExtension other) { }
+    internal virtual void CopyFrom(AnimClipExtension other) { }
 }

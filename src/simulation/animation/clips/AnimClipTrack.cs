@@ -7,7 +7,7 @@ public readonly record struct AnimTrackKey(FixQuaternion rotation, FixVector3 po
 /// because copies of a clip share them.</summary>
 public sealed class AnimClipTrack
 {
-    public const string rootName = "player";
+    internal const string rootName = "player";
 
     public readonly string name;
     /// <summary>Frame numbers in ascending order.</summary>
@@ -18,9 +18,9 @@ public sealed class AnimClipTrack
     List<(int Frame, AnimTrackKey Key)>? pendingKeys;
 
     /// <summary>Interns the name, so that searches for a track mostly compare references.</summary>
-    public AnimClipTrack(string name) => this.name = string.Intern(name);
+    internal AnimClipTrack(string name) => this.name = string.Intern(name);
 
-    public AnimClipTrack(AnimClipTrack source) : this(source.name)
+    internal AnimClipTrack(AnimClipTrack source) : this(source.name)
     {
         keyFrames = source.keyFrames;
         positions = source.positions;
@@ -31,12 +31,12 @@ public sealed class AnimClipTrack
 
     public AnimTrackKey KeyAt(int index) => new(RotationAt(index), PositionAt(index));
     public FixQuaternion RotationAt(int index) => IsRoot ? FixQuaternion.identity : rotations[index];
-    public FixVector3 PositionAt(int index) => IsRoot ? positions[index] : default;
+    internal FixVector3 PositionAt(int index) => IsRoot ? positions[index] : default;
 
-    public void AddKey(int frame, AnimTrackKey key) => (pendingKeys ??= new()).Add((frame, key));
+    internal void AddKey(int frame, AnimTrackKey key) => (pendingKeys ??= new()).Add((frame, key));
 
     /// <summary>Merges the added keys into the sorted ones. Of several keys at the same frame, the last one wins.</summary>
-    public void BuildKeyFrameList()
+    internal void BuildKeyFrameList()
     {
         if (pendingKeys == null) return;
         var keys = new SortedList<int, AnimTrackKey>(keyFrames.Length + pendingKeys.Count);
@@ -50,24 +50,24 @@ public sealed class AnimClipTrack
     }
 
     /// <summary>Replaces all keys. Do not change the arrays afterwards.</summary>
-    public void SetKeys(int[] frames, FixVector3[] newPositions)
+    internal void SetKeys(int[] frames, FixVector3[] newPositions)
     {
         keyFrames = frames;
         positions = newPositions;
     }
 
-    public void SetKeys(int[] frames, FixQuaternion[] newRotations)
+    internal void SetKeys(int[] frames, FixQuaternion[] newRotations)
     {
         keyFrames = frames;
         rotations = newRotations;
     }
 
-    public void ChangePositions(Converter<FixVector3, FixVector3> change) => positions = Array.ConvertAll(positions, change);
+    internal void ChangePositions(Converter<FixVector3, FixVector3> change) => positions = Array.ConvertAll(positions, change);
 
-    public void ChangeRotations(Converter<FixQuaternion, FixQuaternion> change) =>
+    internal void ChangeRotations(Converter<FixQuaternion, FixQuaternion> change) =>
         rotations = Array.ConvertAll(rotations, change);
 
-    public void SwapKeys(AnimClipTrack other)
+    internal void SwapKeys(AnimClipTrack other)
     {
         (keyFrames, other.keyFrames) = (other.keyFrames, keyFrames);
         (rotations, other.rotations) = (other.rotations, rotations);

@@ -6,5 +6,5 @@ public sealed record AnimIkClipEntry(AnimIkFoot foot, int startFrame, int endFra
     /// <summary>Height of the ankle above the ground in metres. Only used for drawing.</summary>
     public float ankleHeight { get; init; } = 0.14f;
 
-    public AnimIkClipEntry Mirror() => this with { foot = foot == AnimIkFoot.Left ? AnimIkFoot.Right : AnimIkFoot.Left };
+    internal AnimIkClipEntry Mirror() => this with { foot = foot == AnimIkFoot.Left ? AnimIkFoot.Right : AnimIkFoot.Left };
 }

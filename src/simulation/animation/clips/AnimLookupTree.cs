@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Search tree for clips by action, start speed, end speed and initial facing. Equal clips keep the order in which the
 /// library loaded them, which decides ties.</summary>
-public sealed class AnimLookupTree
+sealed class AnimLookupTree
 {
     readonly ActionTypeNode root = new();
 

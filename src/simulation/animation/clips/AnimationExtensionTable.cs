@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Simulation;
 
-public readonly record struct AnimationExtensionEntry(FixQuaternion rotation, FixVector3 position, SFix scalar);
+readonly record struct AnimationExtensionEntry(FixQuaternion rotation, FixVector3 position, SFix scalar);
 
 /// <summary>Positions by frame. In the table named "football", every clip stores the position of the ball while it can be
 /// touched.</summary>
@@ -10,9 +10,9 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
 {
     SortedList<int, AnimationExtensionEntry> entries = new();
 
-    public int GetCount() => entries.Count;
+    internal int GetCount() => entries.Count;
 
-    public bool TryGetPosition(int frame, out FixVector3 position)
+    internal bool TryGetPosition(int frame, out FixVector3 position)
     {
         bool found = entries.TryGetValue(frame, out var entry);
         position = entry.position;
@@ -22,7 +22,7 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
     public bool TryGetFirstEntry(out FixVector3 position, out int frame) => TryGetEntryAt(0, out position, out frame);
 
     /// <summary>Returns the entry with this index, in the order of the frames. False if there is none.</summary>
-    public bool TryGetEntryAt(int index, out FixVector3 position, out int frame)
+    internal bool TryGetEntryAt(int index, out FixVector3 position, out int frame)
     {
         position = default;
         frame = 0;
@@ -32,7 +32,7 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         return true;
     }
 
-    public override bool TryGetEntry(int frame, ref FixQuaternion rotation, ref FixVector3 position, ref SFix scalar)
+    internal override bool TryGetEntry(int frame, ref FixQuaternion rotation, ref FixVector3 position, ref SFix scalar)
     {
         if (!entries.TryGetValue(frame, out var entry)) return false;
         position = entry.position;
@@ -40,7 +40,7 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         return true;
     }
 
-    public override void ParseLine(string[] items)
+    internal override void ParseLine(string[] items)
     {
         for (int group = 2; group < items.Length; group += 4)
         {
@@ -60,7 +60,7 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         return value;
     }
 
-    public override void ShiftFrames(int frame, int direction)
+    internal override void ShiftFrames(int frame, int direction)
     {
         var shifted = new SortedList<int, AnimationExtensionEntry>(entries.Count);
         foreach (var (key, entry) in entries)
@@ -71,9 +71,9 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         entries = shifted;
     }
 
-    public override void Mirror() => ChangePositions(static (position, _) => position.WithX(-position.x), default);
+    internal override void Mirror() => ChangePositions(static (position, _) => position.WithX(-position.x), default);
 
-    public override void Rotate(SFix angle) => ChangePositions(static (position, angle) => position.RotateXY(angle), angle);
+    internal override void Rotate(SFix angle) => ChangePositions(static (position, angle) => position.RotateXY(angle), angle);
 
     void ChangePositions(Func<FixVector3, SFix, FixVector3> change, SFix angle)
     {
@@ -84,10 +84,10 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         }
     }
 
-    public override void SetKey(int frame, FixQuaternion rotation, FixVector3 position, SFix value) =>
+    internal override void SetKey(int frame, FixQuaternion rotation, FixVector3 position, SFix value) =>
         entries[frame] = new AnimationExtensionEntry(rotation, position, value);
 
-    public override void CopyFrom(AnimClipExtension other)
+    internal override void CopyFrom(AnimClipExtension other)
     {
         foreach (var (frame, entry) in ((AnimationExtensionTable)other).entries) entries.Add(frame, entry);
     }

@@ -30,7 +30,7 @@ public sealed partial class AnimationLibrary
     }
 
     /// <summary>The end of a clip. Kept together in memory, because clip selection compares the ends of all candidates.</summary>
-    public readonly struct ClipEnd(AnimClip clip)
+    internal readonly struct ClipEnd(AnimClip clip)
     {
         public readonly FixVector3 velocity = clip.GetEndVelocity();
         /// <summary>The closest of the listed directions.</summary>
@@ -49,7 +49,7 @@ public sealed partial class AnimationLibrary
 
     readonly List<ClipEnd> ends = new();
 
-    public ref readonly ClipEnd GetEnd(int clip) => ref CollectionsMarshal.AsSpan(ends)[clip];
+    internal ref readonly ClipEnd GetEnd(int clip) => ref CollectionsMarshal.AsSpan(ends)[clip];
 
     /// <summary>Appends to `results` the indexes of the clips that match the query.</summary>
     public void QueryClips(List<int> results, PlayerDecisionFlags query)

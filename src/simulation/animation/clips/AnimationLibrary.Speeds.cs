@@ -4,7 +4,7 @@ namespace Simulation;
 public sealed partial class AnimationLibrary
 {
     /// <summary>Rounds a speed to that of its gait; 10000 is 1 m/s.</summary>
-    public static long SnapSpeed(long speed) => GetSpeedBand(speed) switch
+    internal static long SnapSpeed(long speed) => GetSpeedBand(speed) switch
     {
         Gait.Sprint => GameDefines.kSprintVelocityL,
         Gait.Walk => GameDefines.kWalkVelocityL,
@@ -18,20 +18,20 @@ public sealed partial class AnimationLibrary
         : speed < GameDefines.kWalkSprintSwitchL ? Gait.Walk
         : Gait.Sprint;
 
-    public static long ClampSpeed(long speed) => SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL);
+    internal static long ClampSpeed(long speed) => SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL);
 
-    public static SFix ClampSpeedFix(SFix speed) => SFix.Clamp(speed, default, GameDefines.kSprintVelocity);
+    internal static SFix ClampSpeedFix(SFix speed) => SFix.Clamp(speed, default, GameDefines.kSprintVelocity);
 
-    public static SFix QuantizeToGaitVelocity(SFix speed) => GetGaitVelocityKey(GetSpeedClassA(speed));
+    internal static SFix QuantizeToGaitVelocity(SFix speed) => GetGaitVelocityKey(GetSpeedClassA(speed));
 
     /// <summary>Returns the gait for a speed in m/s.</summary>
-    public static Gait GetSpeedClassA(SFix speed) =>
+    internal static Gait GetSpeedClassA(SFix speed) =>
         speed < GameDefines.kIdleDribbleSwitch ? Gait.Idle
         : speed < GameDefines.kDribbleWalkSwitch ? Gait.Dribble
         : speed < GameDefines.kWalkSprintSwitch ? Gait.Walk
         : Gait.Sprint;
 
-    public static SFix GetGaitVelocityKey(Gait gait) => gait switch
+    internal static SFix GetGaitVelocityKey(Gait gait) => gait switch
     {
         Gait.Dribble => GameDefines.kDribbleVelocity,
         Gait.Walk => GameDefines.kWalkVelocity,
@@ -39,7 +39,7 @@ public sealed partial class AnimationLibrary
         _ => GameDefines.kIdleVelocity,
     };
 
-    public static long GetGaitTableValue(Gait gait) => gait switch
+    internal static long GetGaitTableValue(Gait gait) => gait switch
     {
         Gait.Dribble => GameDefines.kDribbleVelocityL,
         Gait.Walk => GameDefines.kWalkVelocityL,
@@ -48,7 +48,7 @@ public sealed partial class AnimationLibrary
     };
 
     /// <summary>Converts an angle from +x to an angle from straight ahead.</summary>
-    public static long HeadingToYawRaw(long heading) => AnimClip.ToHeadingRaw(heading, true);
+    internal static long HeadingToYawRaw(long heading) => AnimClip.ToHeadingRaw(heading, true);
 
-    public static SFix ToHeading(SFix angle) => AnimClip.ToHeading(angle, true);
+    internal static SFix ToHeading(SFix angle) => AnimClip.ToHeading(angle, true);
 }

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>A combination of speed and direction in which clips can end.</summary>
-public sealed record AnimVelocityClass(int id, FixVector3 velocity, Gait gait, SFix angle);
+sealed record AnimVelocityClass(int id, FixVector3 velocity, Gait gait, SFix angle);
 
 /// <summary>A problem with a clip file. Rejected clips are not in the library; the others are used all the same.</summary>
 public sealed record ClipProblem(string Clip, string Text, bool Rejected)
@@ -16,7 +16,7 @@ public sealed record ClipProblem(string Clip, string Text, bool Rejected)
 public sealed partial class AnimationLibrary
 {
     /// <summary>Name of the extension with the positions at which a clip can touch the ball.</summary>
-    public const string BallExtension = "football";
+    internal const string BallExtension = "football";
 
     /// <summary>Offset from the elbow, knee or ankle to the point that touches the ball.</summary>
     internal static readonly SVector3 TouchPoint = new(0, 0, new SFix(-30, 85));
@@ -34,7 +34,7 @@ public sealed partial class AnimationLibrary
 
     public List<AnimClip> GetClips() => clips;
 
-    public AnimVelocityClass GetVelocityClass(int index) => VelocityClasses[index];
+    internal AnimVelocityClass GetVelocityClass(int index) => VelocityClasses[index];
 
     /// <summary>Loads clip files, given as names and texts. Their order determines the clips' indexes, so it must be the same on
     /// every device. Faulty files are left out and listed in `Problems`. Throws if no clip lets a player stand still.</summary>

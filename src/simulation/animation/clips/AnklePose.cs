@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>Both ankles at one frame of a clip, without the movement of the root. Velocities are per 15 ms.</summary>
-public readonly record struct AnklePose(FixVector3 LeftAnklePosition, FixVector3 RightAnklePosition, FixVector3 LeftAnkleVelocity,
+readonly record struct AnklePose(FixVector3 LeftAnklePosition, FixVector3 RightAnklePosition, FixVector3 LeftAnkleVelocity,
     FixVector3 RightAnkleVelocity)
 {
     /// <summary>Returns the squared difference between two poses.</summary>

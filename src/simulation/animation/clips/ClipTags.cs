@@ -36,7 +36,7 @@ public enum ClipTags
 
 public sealed partial class AnimClip
 {
-    public ClipTags Tags { get; private set; }
+    internal ClipTags Tags { get; private set; }
     public bool HasTag(ClipTags tag) => (Tags & tag) != 0;
 
     static ClipTags ParseTags(string name)

@@ -3,4 +3,4 @@ namespace Simulation;
 /// <summary>Speed classes of a moving body, from slow to fast.</summary>
 public enum Gait { Idle, Dribble, Walk, Sprint }
 
-public enum FootSide { Left, Right }
+enum FootSide { Left, Right }

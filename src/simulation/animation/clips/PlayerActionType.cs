@@ -7,7 +7,7 @@ public enum PlayerActionType
     Deflect, Catch, Interfere, Trip, Sliding, Special, Dash, Charge, FakeShot, SkillActive,
 }
 
-public static class PlayerActionTypes
+static class PlayerActionTypes
 {
     /// <summary>Whether the action counts as a pass in the statistics. Chips do not.</summary>
     public static bool IsPass(this PlayerActionType action) => action is PlayerActionType.ShortPass
@@ -46,7 +46,7 @@ public enum SpecialMoveCommand
     IgnoreInput = 1048576,
 }
 
-public static class SpecialMoves
+static class SpecialMoves
 {
     const SpecialMoveCommand Shots = SpecialMoveCommand.PowerShot | SpecialMoveCommand.Shot | SpecialMoveCommand.SwervingShot,
         Crosses = SpecialMoveCommand.CrossPass | SpecialMoveCommand.CrossGroudPass,
@@ -60,10 +60,10 @@ public static class SpecialMoves
     public static SpecialMoveCommand ForKick(this SpecialMoveCommand move, bool shot) => move & (shot ? Shots : Passes);
 }
 
-public enum TriState { False, True, Dynamic }
+enum TriState { False, True, Dynamic }
 
 /// <summary>The intended result of touching the ball.</summary>
 public enum BallTouchOutcome { Normal, Touch, BadTouch, Miss, HoldBall }
 
 /// <summary>Why the current clip is being replaced.</summary>
-public enum InterruptionReason { None, Switch, Sliding, Bump, Trip, Cheat, Cancel, Interruption }
+enum InterruptionReason { None, Switch, Sliding, Bump, Trip, Cheat, Cancel, Interruption }

@@ -7,28 +7,28 @@ public sealed class PlayerDecisionFlags
     public PlayerActionType actionType;
 
     /// <summary>The foot that the body steps on next. No query uses it yet.</summary>
-    public bool useNextFoot;
-    public FootSide nextFoot;
-    public bool useForcedFoot;
-    public FootSide strongFoot = FootSide.Right;
+    internal bool useNextFoot;
+    internal FootSide nextFoot;
+    internal bool useForcedFoot;
+    internal FootSide strongFoot = FootSide.Right;
 
     /// <summary>The direction to look in, in body coordinates.</summary>
     public bool useTargetOffset;
     public FixVector3 targetOffset;
 
-    public bool allowLastDitch;
+    internal bool allowLastDitch;
 
     public bool useGait;
     public bool exactGait;
-    public bool strictIdleStart;
-    public bool noSprintFromDribble;
+    internal bool strictIdleStart;
+    internal bool noSprintFromDribble;
     public bool bracketStartSpeed;
     /// <summary>Gait at the start of the clip.</summary>
     public Gait gait;
-    public bool useEndGait;
-    public Gait endGait;
+    internal bool useEndGait;
+    internal Gait endGait;
 
-    public BallTouchOutcome touchOutcome;
+    internal BallTouchOutcome touchOutcome;
 
     /// <summary>The direction that the body faces, relative to its direction of travel.</summary>
     public bool useDirection;
@@ -36,29 +36,29 @@ public sealed class PlayerDecisionFlags
     public bool strictDirection;
     public bool checkTurnDirection;
 
-    public bool useIncomingBallDirection;
-    public FixVector3 incomingBallDirection;
+    internal bool useIncomingBallDirection;
+    internal FixVector3 incomingBallDirection;
     /// <summary>The direction that the ball is meant to go, in body coordinates.</summary>
     public bool useBallDirection;
     public FixVector3 ballDirection;
 
     public bool useTripType;
     public int tripType;
-    public bool excludeSprint;
+    internal bool excludeSprint;
 
     /// <summary>The player's skill, which some clips require; 0: none.</summary>
-    public int skill;
+    internal int skill;
 
-    public string outgoingRetainState = "";
-    public string outgoingSpecialState = "";
+    internal string outgoingRetainState = "";
+    internal string outgoingSpecialState = "";
     public string incomingRetainState = "";
-    public string incomingSpecialState = "";
+    internal string incomingSpecialState = "";
 
     /// <summary>-1: any.</summary>
-    public int specialVar1 = -1;
-    public int specialVar2 = -1;
+    internal int specialVar1 = -1;
+    internal int specialVar2 = -1;
 
-    public void Reset()
+    internal void Reset()
     {
         useActionType = useNextFoot = useForcedFoot = useTargetOffset = allowLastDitch = false;
         useGait = exactGait = strictIdleStart = noSprintFromDribble = bracketStartSpeed = useEndGait = false;

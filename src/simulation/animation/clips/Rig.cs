@@ -33,7 +33,7 @@ public sealed class Rig
     public HumanoidNodeRef GetNodeInfo(string name) =>
         nodeInfos.TryGetValue(name, out var node) ? node : throw new KeyNotFoundException($"The rig has no bone \"{name}\".");
 
-    public bool HasNode(string name) => nodeInfos.ContainsKey(name);
+    internal bool HasNode(string name) => nodeInfos.ContainsKey(name);
 
     /// <summary>Parses lines of "node,name,parent,x,y,z" and "collider,name,bone,position,rotation,centre,size". Skips all other
     /// lines.</summary>

@@ -21,7 +21,7 @@ readonly struct ContactRequest(PlayerCommand command, FixVector3 lookDirection, 
 }
 
 /// <summary>The chosen clip and its planned touch of the ball. Lengths: 10000 = 1 m.</summary>
-public struct ContactPlan
+struct ContactPlan
 {
     /// <summary>Index of the clip; -1: none.</summary>
     public int clip;
@@ -53,7 +53,7 @@ public struct ContactPlan
 
 /// <summary>A possible touch of the ball by a clip, in body coordinates. The ball is predicted for two times: with the clip at
 /// normal speed (fields ending in AtContact) and with the clip played faster (AtPlayTime).</summary>
-public struct ContactCandidate
+struct ContactCandidate
 {
     public FixVector3 ballPosAtContact;
     public bool heightOkAtContact;

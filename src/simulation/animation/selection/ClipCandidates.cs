@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>The clips that a body could play next. Filters and sorts bring the best one to the front.</summary>
 [Scratch]
-public sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion)
+sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion)
 {
     /// <summary>The properties that `Find` looks for.</summary>
     public readonly PlayerDecisionFlags Query = new();

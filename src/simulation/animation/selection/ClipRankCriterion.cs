@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>Sort key for choosing a clip: the lower, the better the clip suits the body's next action.</summary>
-public abstract class ClipRankCriterion(AnimationLibrary library)
+abstract class ClipRankCriterion(AnimationLibrary library)
 {
     protected readonly AnimationLibrary library = library;
 
@@ -14,7 +14,7 @@ public abstract class ClipRankCriterion(AnimationLibrary library)
 }
 
 /// <summary>Heading error at the end of the clip, plus the angle between the final facing and the look-at point.</summary>
-public sealed class EndDirectionCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class EndDirectionCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     const long endAngleTolerance = 3141;
 
@@ -41,7 +41,7 @@ public sealed class EndDirectionCriterion(AnimationLibrary library) : ClipRankCr
 }
 
 /// <summary>Difference between the clip's final velocity and the expected one.</summary>
-public sealed class EndOffsetCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class EndOffsetCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>Requested direction of travel, and the velocity that the body can have at the end of the clip. Both are relative
     /// to its direction of travel now.</summary>
@@ -57,7 +57,7 @@ public sealed class EndOffsetCriterion(AnimationLibrary library) : ClipRankCrite
 }
 
 /// <summary>Puts clips that start on the wrong foot last, unless they start from a standstill.</summary>
-public sealed class LeadFootCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class LeadFootCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>Foot on which clips should start.</summary>
     public FootSide sortFootSide;
@@ -70,7 +70,7 @@ public sealed class LeadFootCriterion(AnimationLibrary library) : ClipRankCriter
 }
 
 /// <summary>Difference between the clip's "idlelevel" or "priority" and the requested value.</summary>
-public sealed class ClipVariableCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class ClipVariableCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     public string sortVariableName = "";
     public SFix sortVariableTarget;
@@ -80,7 +80,7 @@ public sealed class ClipVariableCriterion(AnimationLibrary library) : ClipRankCr
 }
 
 /// <summary>Angle between the clip's initial facing and that of the body.</summary>
-public sealed class StartFacingCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class StartFacingCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>Direction in which the body faces, relative to its direction of travel.</summary>
     public FixVector3 wantedLocalFacing;
@@ -96,7 +96,7 @@ public sealed class StartFacingCriterion(AnimationLibrary library) : ClipRankCri
 
 /// <summary>Difference between the gait at the start of the clip and that of the body. Adds a half unless the start of the clip
 /// lies between the gait of the body and the end of the clip.</summary>
-public sealed class SpeedBandCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class SpeedBandCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>Gait of the body.</summary>
     public Gait sortGait;
@@ -114,7 +114,7 @@ public sealed class SpeedBandCriterion(AnimationLibrary library) : ClipRankCrite
 }
 
 /// <summary>Prefers falls and stumbles in the direction of the push.</summary>
-public sealed class BumpDirectionCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class BumpDirectionCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>In body coordinates.</summary>
     public FixVector3 localBumpDirection;
@@ -123,7 +123,7 @@ public sealed class BumpDirectionCriterion(AnimationLibrary library) : ClipRankC
 }
 
 /// <summary>Prefers kicks that swing in the direction that the ball is meant to go.</summary>
-public sealed class BallDirectionCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class BallDirectionCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>In body coordinates.</summary>
     public FixVector3 localBallDirection;
@@ -131,19 +131,19 @@ public sealed class BallDirectionCriterion(AnimationLibrary library) : ClipRankC
     public override long ComputeKey(int clipIndex) => -FixVector3.Dot(Clip(clipIndex).Info.ballDirection, localBallDirection);
 }
 
-public sealed class BaseAnimCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class BaseAnimCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.baseAnim ? 0 : 1;
 }
 
 /// <summary>Prefers clips that end with the ball in the hands.</summary>
-public sealed class RetainStateCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class RetainStateCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.outgoingRetainState.Length > 0 ? 0 : 1;
 }
 
 /// <summary>For idle clips: how far the body looks aside at the end, in whole radians.</summary>
-public sealed class IdleFacingCriterion(AnimationLibrary library) : ClipRankCriterion(library)
+sealed class IdleFacingCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     // 0.1 π.
     static readonly SFix maxTurn = SFix.FromRaw(20586);

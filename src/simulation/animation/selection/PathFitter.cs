@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>Adapts the path of a clip to a command, because clips are authored for one speed and one direction. Uses integers
 /// throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad, weights 10000 = 1.</summary>
 [Scratch]
-public sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
+sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
 {
     /// <summary>Optional corrections of the path. While `./play --watch` runs, change a value and save the file to see its
     /// effect.</summary>

@@ -9,11 +9,11 @@ public sealed class CircularBuffer<T>(int capacity)
     /// <summary>Clears the buffer when the next value is added.</summary>
     public bool clearOnNextAdd;
 
-    public int StoredCount { get; private set; }
+    internal int StoredCount { get; private set; }
 
     public int Count() => StoredCount;
 
-    public bool IsFull() => StoredCount == values.Length;
+    internal bool IsFull() => StoredCount == values.Length;
 
     public void Add(T value)
     {
@@ -39,9 +39,9 @@ public sealed class CircularBuffer<T>(int capacity)
         return values.AsSpan(0, StoredCount)[index];
     }
 
-    public T GetOldest() => GetValue(0);
+    internal T GetOldest() => GetValue(0);
 
-    public void Clear()
+    internal void Clear()
     {
         Array.Clear(values, 0, StoredCount);
         startIndex = 0;

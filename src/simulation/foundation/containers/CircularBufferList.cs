@@ -68,7 +68,7 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
         return items[^1];
     }
 
-    public void Clear()
+    internal void Clear()
     {
         writeIndex = 0;
         startIndex = 0;

@@ -1,10 +1,10 @@
 namespace Simulation;
 
-public readonly record struct HistorySample<T>(T value, ulong time);
+readonly record struct HistorySample<T>(T value, ulong time);
 
 /// <summary>The last three samples of a value with their timestamps in milliseconds, interpolated when read. Timestamp 0 means no
 /// sample.</summary>
-public abstract class HistoryBuffer<T>(T neutral) where T : struct
+abstract class HistoryBuffer<T>(T neutral) where T : struct
 {
     const int Capacity = 3;
 
@@ -54,14 +54,14 @@ public abstract class HistoryBuffer<T>(T neutral) where T : struct
 }
 
 /// <summary>Interpolates the ball's position for frames between two steps.</summary>
-public sealed class BallPositionHistory() : HistoryBuffer<FixVector3>(FixVector3.Zero)
+sealed class BallPositionHistory() : HistoryBuffer<FixVector3>(FixVector3.Zero)
 {
     protected override FixVector3 Blend(FixVector3 previous, FixVector3 next, long weight) =>
         previous * (10000 - weight) / 10000 + next * weight / 10000;
 }
 
 /// <summary>Interpolates the ball's rotation for frames between two steps.</summary>
-public sealed class BallRotationHistory() : HistoryBuffer<FixQuaternion>(FixQuaternion.identity)
+sealed class BallRotationHistory() : HistoryBuffer<FixQuaternion>(FixQuaternion.identity)
 {
     protected override FixQuaternion Blend(FixQuaternion previous, FixQuaternion next, long weight) =>
         previous.LerpNormalized(weight, next);

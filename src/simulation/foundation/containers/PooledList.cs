@@ -20,5 +20,5 @@ public sealed class PooledList<T> where T : ResettableItem, new()
     }
 
     /// <summary>Forgets all objects. Those still in use stay valid, but never return to the pool.</summary>
-    public void Clear() => items.Clear();
+    internal void Clear() => items.Clear();
 }

@@ -4,7 +4,7 @@ namespace Simulation;
 
 /// <summary>Stable in-place sort: equal items keep their order, so that ties are resolved alike on every machine. Use it for all
 /// sorting in a step, since the standard library guarantees neither. Allocates nothing.</summary>
-public static class StableSort
+static class StableSort
 {
     const int ShortRun = 16;
 

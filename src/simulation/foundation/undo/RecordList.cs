@@ -4,7 +4,7 @@ namespace Simulation;
 /// their old contents.</summary>
 public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
 {
-    public sealed class Snapshot
+    internal sealed class Snapshot
     {
         public readonly List<T> records = new();
         /// <summary>Copies of the fields of `records`, at the same indexes. Reused, so there may be more of them than
@@ -19,7 +19,7 @@ public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
     public int Count => records.Count;
     public T this[int index] => records[index];
 
-    public T Add()
+    internal T Add()
     {
         T record = spares.Count > 0 ? spares[^1] : new T();
         if (spares.Count > 0) spares.RemoveAt(spares.Count - 1);
@@ -28,14 +28,14 @@ public sealed class RecordList<T> : ISnapshots where T : ResettableItem, new()
         return record;
     }
 
-    public void RemoveAt(int index)
+    internal void RemoveAt(int index)
     {
         records[index].Reset();
         spares.Add(records[index]);
         records.RemoveAt(index);
     }
 
-    public void Clear()
+    internal void Clear()
     {
         while (records.Count > 0) RemoveAt(records.Count - 1);
     }

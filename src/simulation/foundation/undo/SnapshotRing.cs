@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Ring buffer of an object's snapshots, one per step, oldest first. Slots are reused; the ring grows when full and
 /// never shrinks. One slot always stays free.</summary>
-public sealed class SnapshotRing<T> where T : class, new()
+sealed class SnapshotRing<T> where T : class, new()
 {
     readonly List<T> slots = [new T()];
     int head;

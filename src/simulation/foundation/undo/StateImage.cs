@@ -4,7 +4,7 @@ namespace Simulation;
 
 /// <summary>All state reachable from an object, flattened to numbers: to compare two matches by checksum, and to list the fields
 /// in which they differ. Leaves out [Scratch] members and snapshot rings.</summary>
-public sealed class StateImage
+sealed class StateImage
 {
     long[] values = new long[1 << 16];
     int count;
@@ -212,7 +212,7 @@ public sealed class StateImage
 }
 
 /// <summary>A field that differs between two images.</summary>
-public readonly record struct StateDifference(string Path, string Was, string Is)
+readonly record struct StateDifference(string Path, string Was, string Is)
 {
     public override string ToString() => $"{Path}: {Was} -> {Is}";
 }
