@@ -226,8 +226,8 @@ local function NeededRole(random)
     return slots[place == 1 and Surplus() < 0 and places[4] or place].role
 end
 
--- After a win, the scout presents a player, who waits for the user's decision. `cup`: it was the final of the cup. Returns nil if
--- the scout has found nobody worth a look.
+-- Lets the scout look for a player after a win. A player whom he finds waits for the user's decision. `cup`: it was the final of
+-- the cup. Returns nil if the scout has found nobody worth a look.
 function Club.Scout(random, cup)
     local range = cup and cupTalent or random:Choose(scoutedPlayers)
     local strength = math.floor(Season.MeanStrength()) + random:Integer(range.least, range.most)

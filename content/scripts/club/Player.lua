@@ -28,7 +28,7 @@ local spread = { 6, 6, 6, 5, 6, 5, 5, 3 }
 -- Height in centimetres, by role.
 local height = { 191, 189, 177, 177, 182, 175, 175, 180, 176, 175, 175, 186, 180 }
 
--- 1 goalkeepers, 2 defenders, 3 midfielders, 4 forwards.
+-- Returns the line of a player: 1 goalkeepers, 2 defenders, 3 midfielders, 4 forwards.
 function Player.Line(player)
     return Roles[player.role].line
 end
@@ -44,7 +44,7 @@ function Player.Strength(player)
     return math.floor(sum / #abilities)
 end
 
--- The average of a line-up, 0 without players.
+-- Returns the average strength of a line-up, 0 without players.
 function Player.MeanStrength(players)
     local sum = 0
     for _, player in ipairs(players) do sum = sum + Player.Strength(player) end

@@ -208,7 +208,8 @@ function Season.CupOpponent()
     return best
 end
 
--- Two clubs of each league change places, then a new season is created. Returns the final place, and what it has led to.
+-- Moves two clubs of each league to the other one, then creates the next season. Returns the final place of the user's club, and
+-- what it has led to.
 function Season.Next()
     local season, slot = Club.now.season, Club.now.slot
     local own, other = Season.Table(), OtherTable()

@@ -1,7 +1,7 @@
 -- Localised texts, by key, with placeholders.
 local Texts = {}
 
--- "{0}" stands for the first argument, "{1}" for the second.
+-- Returns a text. "{0}" in it stands for the first argument, "{1}" for the second.
 function Texts.Get(key, ...)
     local text = LTLocalization.GetText(key)
     local arguments = { ... }
@@ -22,7 +22,7 @@ function Texts.Ordinal(place)
     return Texts.Get("Place" .. place)
 end
 
--- Numbers up to seven are written as words.
+-- Writes a number as a word if it is not above seven.
 function Texts.Number(number)
     return number >= 0 and number <= 7 and Texts.Get("Number" .. number) or tostring(number)
 end
@@ -31,7 +31,7 @@ function Texts.Role(role)
     return Texts.Get("Role" .. Roles[role].name)
 end
 
--- "+5" and "−4", with a real minus sign.
+-- Writes a number with its sign: "+5", or "−4" with a real minus sign.
 function Texts.Signed(number)
     return number > 0 and "+" .. number or number < 0 and "−" .. -number or "0"
 end

@@ -5,7 +5,8 @@ local FriendMatch = {}
 -- The user's team, as JSON for the server.
 function FriendMatch.OwnLineUp() return cjson.encode(MatchTeams.CreateOwn()) end
 
--- Average strength of both elevens, however long each user has led his club. Abilities learnt for good do not count, either.
+-- Average strength to which both elevens are brought, so that a longer career is no advantage. For the same reason, abilities
+-- learnt for good do not count.
 local evenStrength = 75
 -- By how much an ability that his position does not require may exceed a player's strength.
 local maxExcess = 10
@@ -146,7 +147,8 @@ local function CountResult(answer, side, rival, seed)
     return true
 end
 
--- Matches that were played to their end while the computer played for the user, and the seed of one that the server has lost.
+-- `missed`: matches that ended while the user was away and the computer played for him. `lostSeed`: seed of a match that the
+-- server has lost.
 local missed, lostSeed = {}, nil
 
 -- Called when the user is signed in again. `match`: the match that is still running. A server that was restarted has none.

@@ -63,7 +63,7 @@ local kinds = {
         define = 5, opponent = function() return Club.now.season.order[Season.Matches] end, strength = BeatableStrength,
         isLesson = true, level = 60,
     },
-    -- Training of one ability. The number is that of the row.
+    -- Training of one ability. Its number is the row of `MatchDefine`.
     drill = {
         define = function(number) return number end, opponent = function() return Club.now.season.order[1] end,
         strength = BeatableStrength, isLesson = true, startsAtOnce = true,
@@ -76,7 +76,7 @@ local kinds = {
     practice = { define = 2, screen = "Squad" },
     -- The user chooses which of his two teams he leads.
     friendly = { define = 8, screen = "Academy" },
-    -- Against a friend, whose server chooses the row.
+    -- A match against a friend. The server chooses the row.
     friend = { define = 1, startsAtOnce = true, screen = "Online" },
 }
 

@@ -110,7 +110,7 @@ end
 function League:Play()
     local Begin
     function Begin()
-        -- Only once, and not if the user has opened something else in the meantime.
+        -- Begins the match only once, and not if the user has opened something else in the meantime.
         if self.skip ~= Begin then return end
         self.skip = nil
         CurrentMatch.Begin("league")

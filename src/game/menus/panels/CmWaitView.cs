@@ -1,8 +1,8 @@
 namespace LuaFramework;
 
 /// <summary>The overlay on top of all panels: it shows that the game is waiting, blocked or offline, and asks the user questions.
-/// It shows one page at a time, and can block input with or without one. This file: pages and blocks. Waits: why the game is
-/// waiting. Messages: those that it handles.</summary>
+/// It shows one page at a time, and can also block input without a page. This file has the pages and blocks, the file "Waits" the
+/// reasons for waiting, and "Messages" the messages that the overlay handles.</summary>
 public sealed partial class CmWaitView : View
 {
     const int sorting = 5000;
@@ -28,7 +28,7 @@ public sealed partial class CmWaitView : View
     double answersFrom;
     Action? countdownExpired;
     bool touchHandled, clickEffectEnabled = true;
-    /// <summary>The open question is obsolete as soon as the connection has recovered.</summary>
+    /// <summary>Whether the open question is about the connection. It closes as soon as the connection has recovered.</summary>
     internal bool IsAboutConnection { get; private set; }
     bool isAboutRestart;
 

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>What the user sees and can choose when the connection to the server is poor or lost.</summary>
+/// <summary>Dialogs for a poor or lost connection to the server.</summary>
 sealed class ConnectionDialogs(CmWaitView overlay)
 {
     /// <summary>Seconds to wait for a poor connection to recover.</summary>
@@ -26,8 +26,8 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         }
     }
 
-    /// <summary>Tries to connect again. Without a network, this fails at once and leads to another question: if this button did
-    /// nothing, the user would be stuck.</summary>
+    /// <summary>Tries to connect again, even without a network: the attempt then fails at once and leads to another question.
+    /// Otherwise, the user would be stuck at this one.</summary>
     void Reconnect()
     {
         Util.CallMethod("Network", "OnReconnectBlock");

@@ -55,7 +55,7 @@ partial class PanelManager
         return panel;
     }
 
-    /// <summary>Always empty: all panels have the same scale.</summary>
+    /// <summary>Returns an empty list, because all panels have the same scale.</summary>
     public List<float> GetScaleCoefficient() => [];
 
     public void RemovePackage(string name) => ResManager?.UnloadAssetBundle(name);

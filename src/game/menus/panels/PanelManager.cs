@@ -13,7 +13,7 @@ public sealed partial class PanelManager : Manager
     public static Node Parent =>
         parent = parent.Alive() ?? App.FindByTag("GuiCamera") ?? new Node("GuiCamera", App.Root) { Tag = "GuiCamera" };
 
-    /// <summary>Returns the panel's root widget, or null if the package has no such component.</summary>
+    /// <summary>Creates a panel and returns its root widget, or null if the package has no such component.</summary>
     public Widget? onCreatPanel(string packagename, bool FitProfiledScreen, string panelName, string componentName)
     {
         if (Assets.Load<Layout>($"ui://{packagename}/{componentName}")?.MakeCanvas(Parent) is not { } panel) return null;

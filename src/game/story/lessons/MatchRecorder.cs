@@ -315,7 +315,7 @@ sealed class MatchRecorder : IMatchInput
         });
     }
 
-    /// <summary>Returns to the choice of drills, after a drill or at the beginning.</summary>
+    /// <summary>Lets the user choose a drill, at the beginning and after each drill.</summary>
     void UpdateTraining()
     {
         isChoosing = true;

@@ -148,7 +148,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         if (isDue && !hasBegun) (hasBegun, eventStart) = (true, match.GetMatchTimeMs());
         if (State == MatchRecorderState.Playing && record.IsOver)
         {
-            // The record has ended: let the user play or, if the event's time has not come yet, skip it, because it never will.
+            // The record has ended, so let the user play. If the event's time has not come yet, it never will: skip the event.
             if (!isDue)
             {
                 NextEvent();
@@ -213,7 +213,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
         else Ended();
     }
 
-    /// <summary>Ends the current event. No more follow.</summary>
+    /// <summary>Stops the scene: ends the current event, and no more follow.</summary>
     public void Stop()
     {
         ClearInstruction();

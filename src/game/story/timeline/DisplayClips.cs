@@ -131,7 +131,7 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
     }
 }
 
-/// <summary>The track's actor performs an action, by a name that the models of the menus know.</summary>
+/// <summary>Lets the track's actor perform an action. `action`: a name that `PlayerModelManager.PlayAction` knows.</summary>
 public sealed class ActionAsset : ClipAsset
 {
     public string action = "";

@@ -253,7 +253,7 @@ sealed class AnimatorStart : Component
 {
     public SHumanoidInfo hi = null!;
     public AnimationLibrary library = null!;
-    /// <summary>Index in the library.</summary>
+    /// <summary>Index of the clip in the library.</summary>
     public int clip = 914;
 
     internal int currentFrame;

@@ -6,7 +6,7 @@ namespace Game;
 /// matches of one minute. Needs no window. Fails if something does not appear in time.</summary>
 static class EveningCommand
 {
-    /// <summary>Number of ticks for each one that is drawn, during a match and otherwise.</summary>
+    /// <summary>Number of ticks for each drawn frame, during a match and otherwise.</summary>
     const int drawIntervalInMatch = 200, drawInterval = 6;
 
     /// <summary>`Continuation`: what to do with the club of the last run; `null`: starts with a new one.</summary>

@@ -141,7 +141,7 @@ static class HelpText
         return FindRows(name).Any() ? Show(FindRows(name), Console.Out) : ReportUnknown(name);
     }
 
-    /// <summary>Returns the exit code for a command that does not exist.</summary>
+    /// <summary>Prints that a command does not exist, and returns the exit code for such an error.</summary>
     public static int ReportUnknown(string command)
     {
         Console.Error.WriteLine($"Unknown command \"{command}\". \"./play help\" lists all commands.");

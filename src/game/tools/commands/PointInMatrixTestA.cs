@@ -65,7 +65,7 @@ public sealed class PointInMatrixTestA : Component
             FixVector3 middle = new((start.x + end.x) / 2, (start.y + end.y) / 2, 0);
             FixVector3 between = GetPositions(1 - passer.GetTeamIndex()).MinBy(place => GetDistance(place, middle));
             SetPosition(between, start, end);
-            // Zoom out until all three are visible around the first.
+            // Zoom out until all three positions are visible.
             float larger = MathF.Max(1, MathF.Max(GetDistance(between, start), GetDistance(between, end)) / 5);
             camera.Height *= larger;
             foreach (Node mark in markers.Concat(corners)) mark.Scale *= larger / 2;

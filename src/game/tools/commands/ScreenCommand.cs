@@ -107,7 +107,8 @@ static class ScreenCommand
         scripts.CallFunction("Sample.Open", [.. words]);
     }
 
-    /// <summary>Panels without a script get sample rows and clickable widgets, to show what can be selected.</summary>
+    /// <summary>Shows a panel. If it has no script, fills it with sample rows and clickable widgets, to show what can be
+    /// selected.</summary>
     static Widget? Show(string name)
     {
         if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, true, "", "Main") is not { } panel)

@@ -29,7 +29,7 @@ public sealed class FGUIEmoji : Component
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>Scrolls to the new line, unless the user has scrolled up.</summary>
+    /// <summary>Adds a line, and scrolls to it unless the user has scrolled up.</summary>
     public void AddMsg(string text)
     {
         float before = messageList.Scroll.Y;

@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Watches a simulated match from outside after each tick. Counts restarts, saves and headers, for example, and looks
-/// for players who freeze or skate.</summary>
+/// for players who freeze, or who skate: who move without moving their legs.</summary>
 sealed class MatchObserver(MatchSimulation match, MatchReport report)
 {
     const long metre = 10000;

@@ -39,7 +39,7 @@ sealed record MatchReport
     public double BallInPlay { get; set; }
     /// <summary>Longest time without a touch while the ball was in play, in seconds.</summary>
     public double LongestUntouched { get; set; }
-    // Seconds, added up over all players
+    // Seconds, added up over all players: without any movement, moving without moving the legs, and outside of the pitch.
     public double Frozen { get; set; }
     public double Skating { get; set; }
     public double Outside { get; set; }
