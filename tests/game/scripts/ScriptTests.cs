@@ -88,6 +88,15 @@ public sealed class ScriptTests : IDisposable
         Assert.Equal([null, null, null, null], Run("return os.execute, debug.getregistry, string.dump, os.remove"));
     }
 
+    /// <summary>Regression: scripts could not run the steps of an update any more. The game's own scripts never do.</summary>
+    [Theory]
+    [InlineData("GetUpdateResInfo")]
+    [InlineData("UpdateResource")]
+    [InlineData("CheckApkInstallPermission")]
+    [InlineData("SetInstallPermission")]
+    public void ScriptsCanRunTheStepsOfAnUpdate(string name) =>
+        Assert.Equal("function", Run($"return type(GameManager.{name})")![0]);
+
     [Theory]
     [InlineData("while true do end")]
     [InlineData("while true do pcall(function() while true do end end) end")]
