@@ -1,8 +1,8 @@
 -- Opens screens, and finds the way back.
 --
 -- A screen is a script in `screens` and a panel of the same name, whose layout is in content/ui: Cup.lua and Cup/Main.txt. `Show`
--- fills the panel with what it reads from the user's club, `Club.now`. When the user clicks something, the screen calls a function
--- in `club` that changes the club, saves it with `ClubStorage.Save`, and fills the panel again.
+-- fills the panel with what it reads from the user's club, `Club.now`. When the user clicks something, the screen changes the
+-- club with a function from the folder `club`, saves it with `ClubStorage.Save`, and fills the panel again.
 --
 -- Fields of a screen, all optional:
 --   tab       the tab that it belongs to; screens without one hide the tabs

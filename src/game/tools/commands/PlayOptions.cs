@@ -47,7 +47,8 @@ sealed record PlayOptions
             Seconds = given.Number("--seconds", 0.0), Picture = given.Text("--picture"),
             Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = given.Has("--report"),
             // Read seconds first, because `MatchSituation` would accept a number, too.
-            Time = given.Number("--at", 0.0), Situation = given.Kind<MatchSituation>("--at"), After = given.Number("--after", 0.0),
+            Time = given.Number("--at", 0.0), Situation = given.Kind<MatchSituation>("--at"),
+            After = given.Number("--after", 0.0),
             Skill = given.Text("--skill", name => IsSkill(name)
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
             Setup = ReadSetup(given, recording?.Setup ?? new(), side, lesson) with { Recording = recording },

@@ -54,7 +54,8 @@ sealed partial class SimulatedUser
         Vector3 at = me.GetPosition().ToSceneVector(), ball = match.GetBall().CurrentPos().ToSceneVector(),
             goal = new(match.GetLocalTeam().GetAttackDirection() * match.Options.PitchWidth / 20000f, 0, 0);
         bool ours = match.GetPossessionPlayer() == me;
-        Vector3 to = panel.Lesson.GuideTarget ?? (!ours ? ball : shown is "S" or "W" or "A" ? GetNearestTeammate(match, me) : goal);
+        Vector3 to = panel.Lesson.GuideTarget
+            ?? (!ours ? ball : shown is "S" or "W" or "A" ? GetNearestTeammate(match, me) : goal);
         Steer(at, to);
         bool shoots = shown == "D" || shown == "" && ours && Vector3.Distance(at, goal) < shotDistance;
         foreach (string key in (string[])["S", "W", "A", "D", "E"])
