@@ -108,8 +108,8 @@ public sealed partial class MatchSimulation
 
     // Notices
 
-    /// <summary>Shows a notice to the user. `textKey`: of its text. `seconds`: how long it stays. `showsDirection`: "1" adds
-    /// arrows in the direction of play.</summary>
+    /// <summary>Shows the text with the key `textKey` to the user, for this number of seconds. `showsDirection`: "1" adds arrows
+    /// in the direction of play.</summary>
     internal void SendMatchEventNotify(string textKey, int seconds, int icon, string showsDirection) =>
         Signals.Send(new MatchSignal(MatchSignalKind.Notice, A: seconds, B: icon, Text: textKey, Text2: showsDirection));
 }

@@ -10,7 +10,7 @@ public static partial class BallBodyContact
     static readonly SVector3 slightLift = new(0, 0, new SFix(8, 100));
 
     /// <summary>Returns the velocity of the ball after a dribbling touch, with errors that depend on the player's ball control.
-    /// `spinX` and `spinY`: for `Ball.SetRotation`.</summary>
+    /// `spinX` and `spinY` are meant for `Ball.SetRotation`.</summary>
     internal static SVector3 ComputeControlledDribbleTouch(MatchSimulation match, MatchPlayer player, SVector3 bodyPosition,
         SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
         SVector3 positionOffset, ref SFix spinX, ref SFix spinY)
@@ -140,8 +140,8 @@ public static partial class BallBodyContact
         return SFix.Clamp(desiredSpeed, minSpeed, minSpeed + GetDribblePushBonus(playback, state, forward));
     }
 
-    /// <summary>Returns how many seconds the ball may roll until the player reaches it again. `lead`: the part of them after the
-    /// end of the clip.</summary>
+    /// <summary>Returns how many seconds the ball may roll until the player reaches it again, `lead` seconds after the end of his
+    /// clip.</summary>
     static SFix GetRollTime(MatchPlayer player, AnimClip clip, int frame, SFix lead)
     {
         const int contactMs = 80;

@@ -19,7 +19,7 @@ static class ShotAim
     // Direction
 
     /// <summary>Returns the velocity along the ground: `power` towards a point between the centre of the goal and the post on the
-    /// side of the input, and sometimes wide of it. `error`: of the kick, from 0 to 1.</summary>
+    /// side of the input, and sometimes wide of it. `error`: how inaccurate the kick is, from 0 to 1.</summary>
     public static FixVector3 GetShotDirection(MatchSimulation match, MatchPlayer player, SFix error, SFix power,
         ClipPlayback playback)
     {
@@ -119,7 +119,7 @@ static class ShotAim
 
     // Height
 
-    /// <summary>Returns the elevation of a shot in radians. `speed`: of the ball in m/s; `force`: from 0 to 1.</summary>
+    /// <summary>Returns the elevation of a shot in radians. `speed`: speed of the ball in m/s; `force`: from 0 to 1.</summary>
     public static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix speed, SFix force, bool isSkillShot)
     {
         // Users control the height by how long they hold the button, and free kicks and penalties have heights of their own.

@@ -69,7 +69,7 @@ public sealed record MatchOptions
     /// <summary>Usual real duration, including all interruptions of play.</summary>
     public int MatchShowTime { get; init; } = 300;
     public bool IsShowReferee { get; init; } = true;
-    /// <summary>Whether players use their skills. Otherwise they only play football.</summary>
+    /// <summary>Whether players use their skills.</summary>
     public bool SkillRule { get; init; } = true;
     public bool IsStrategyEnabled { get; init; } = true;
     // Off in lessons, which need no score, clock, player names or final statistics.

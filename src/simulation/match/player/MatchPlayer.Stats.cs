@@ -52,7 +52,7 @@ public sealed partial class MatchPlayer
         return SFix.kDotSix + SFix.kDotFour * level;
     }
 
-    /// <summary>Returns the value of a player property. `id`: of its row in the table `PropertyList`.</summary>
+    /// <summary>Returns the value of the player property with this ID in the table `PropertyList`.</summary>
     internal SFix GetPropertyStat(int id, bool original)
     {
         var row = match.Tables.GetPropertyListByID(id);

@@ -148,8 +148,7 @@ public abstract class MatchPlayerBase : Undoable
         return SFix.kOne - SFix.Clamp(passed, default, SFix.kOne);
     }
 
-    /// <summary>Returns the same as `GetTimerRemainingFraction` since the player took the ball, but from 10000 down to
-    /// 0.</summary>
+    /// <summary>Returns the fraction of `duration` that is left since the player took the ball, in ten-thousandths.</summary>
     internal long GetBallTimerRemaining(int duration, ulong now = 0)
     {
         if (duration < 1) return 0;

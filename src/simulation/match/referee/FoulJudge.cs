@@ -109,7 +109,8 @@ sealed class FoulJudge
         if (Foul.advantage) Foul.advantageShown = false;
     }
 
-    /// <summary>Returns the severity of a foul, as in `FoulRecord.severity`. `score`: of a sliding tackle, otherwise 0.</summary>
+    /// <summary>Returns the severity of a foul, as in `FoulRecord.severity`. `score`: how unfair a sliding tackle was; 0 for
+    /// other fouls.</summary>
     int GetSeverity(MatchPlayer victim, MatchPlayer offender, SFix score)
     {
         if (!match.Options.HasRule(MatchRuleFlags.FoulCard)) return 1;

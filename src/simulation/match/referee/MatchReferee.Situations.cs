@@ -124,9 +124,9 @@ public sealed partial class MatchReferee
         BeginRestart();
     }
 
-    /// <summary>Continues a recording or a lesson from here, with the ball at the feet of `holder`. `positions`: of the players
-    /// in both line-ups, one after the other; those without one stay where they are. `controlSide`: the team that `controller`
-    /// takes over, by default the one of the user's device; -1: no change.</summary>
+    /// <summary>Continues a recording or a lesson from here, with the ball at the feet of `holder`. `positions`: where to place
+    /// the players of both line-ups, one after the other; players without an entry stay where they are. `controlSide`: the team
+    /// that `controller` takes over, by default the team of the user's device; -1: no change.</summary>
     public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
         ReadOnlySpan<FixVector3> positions = default, InputController? controller = null)
     {

@@ -35,7 +35,7 @@ public sealed partial class MatchReferee : Undoable
     /// <summary>Time of the last offside; 0: none yet.</summary>
     ulong offsideTime;
     int resumeGrace;
-    /// <summary>Whether the ball of a restart has not reached the next player yet.</summary>
+    /// <summary>Whether a restart has been taken and no other player has received the ball yet.</summary>
     bool restartUnderWay;
     [Scratch] ulong keeperHoldDeadline;
     bool periodKickOffPending = true;
@@ -239,7 +239,7 @@ public sealed partial class MatchReferee : Undoable
     void Notify(string name, long a = 0, object? record = null) =>
         match.Signals.Send(new MatchSignal(MatchSignalKind.Notification, A: a, Text: name, Record: record));
 
-    /// <summary>Shows a notice on the screen. `key`: of its text.</summary>
+    /// <summary>Shows the text with this key on the screen.</summary>
     void Announce(string key, int seconds, int icon, bool showsDirection) =>
         match.SendMatchEventNotify(key, seconds, icon, showsDirection ? "1" : "0");
 }

@@ -29,8 +29,8 @@ sealed class NetworkPace
         StepsPerInput = MatchRunner.kStepsPerInput;
     }
 
-    /// <summary>Adapts the number of steps per input to the backlog. Call for each input. `speed`: of the match; below 1 in slow
-    /// motion.</summary>
+    /// <summary>Adapts the number of steps per input to the backlog. Call for each input. `speed`: speed of the match; below 1 in
+    /// slow motion.</summary>
     public void Update(int availableInputs, SFix speed)
     {
         if (availableInputs == 0) emptyTicks++;

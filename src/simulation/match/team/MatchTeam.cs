@@ -89,7 +89,7 @@ public sealed partial class MatchTeam : Undoable
         }
     }
 
-    /// <summary>Creates the players. `slots`: those of the line-up that take part, counted from 1.</summary>
+    /// <summary>Creates the players in these slots of the line-up, counted from 1.</summary>
     public void CreatePlayers(IReadOnlyList<int> slots)
     {
         foreach (int slot in slots)
