@@ -40,7 +40,8 @@ public partial class HumanoidBase : Undoable
 
     /// <summary>`viewPhase`: distant bodies with phases 0 and 1 take turns updating their poses. `modelVariant`: 0 for players,
     /// otherwise the type of official.</summary>
-    internal HumanoidBase(MatchPlayerBase player, MatchSimulation match, AnimationLibrary library, int viewPhase, int modelVariant)
+    internal HumanoidBase(MatchPlayerBase player, MatchSimulation match, AnimationLibrary library, int viewPhase,
+        int modelVariant)
     {
         this.player = player;
         this.match = match;

@@ -152,8 +152,8 @@ public sealed partial class AnimClip
         }
     }
 
-    /// <summary>Returns the direction of travel for a heading. Straight backwards is both to the left and to the right: the side
-    /// that the body faces (`yaw`) decides.</summary>
+    /// <summary>Returns `heading` as an angle from straight ahead. Straight backwards could be to the left or to the right: the
+    /// side that the body faces (`yaw`) decides.</summary>
     static SFix MoveDirection(SFix heading, SFix yaw)
     {
         if (heading >= SFix.kPi * new SFix(-95, 100) && heading <= SFix.kPi * new SFix(95, 100)) return heading;

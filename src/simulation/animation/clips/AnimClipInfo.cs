@@ -24,8 +24,8 @@ public sealed class AnimClipInfo
     public int idleLevel;
     /// <summary>The skill that a player needs to use the clip; 0: none.</summary>
     internal int skill;
-    /// <summary>For saves. 0: the goalkeeper never misses the ball with this clip. 1: he can miss it. 2: he can also use the clip if
-    /// the ball is at the wrong height.</summary>
+    /// <summary>For saves. 0: the goalkeeper never misses the ball with this clip. 1: he can miss it. 2: he can also use the clip
+    /// if the ball is at the wrong height.</summary>
     public int failedSave = 1;
     /// <summary>The first frame at which players normally enter the clip. Before it lies the back-swing, which takes too
     /// long.</summary>

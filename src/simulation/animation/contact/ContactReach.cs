@@ -38,7 +38,7 @@ sealed class ContactReach(MatchPlayer footballer)
         return weight > 1 ? 1 + (weight - 1) / 2 : weight;
     })];
 
-    // In metres.
+    // The ball is reached within a radius of the tolerance times this factor, plus this base, in metres.
     static readonly SFix reachRadiusFactor = SFix.kHalf;
     static readonly SFix reachRadiusBase = SFix.kDotOne;
 

@@ -3,7 +3,7 @@ using Simulation;
 namespace Vela;
 
 /// <summary>Triangle for collision tests. Two of them fill the goal mouth, to detect when the ball crosses it.</summary>
-public sealed class FixTriangle
+sealed class FixTriangle
 {
     const long One = 10000;
 

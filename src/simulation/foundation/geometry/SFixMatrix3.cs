@@ -1,7 +1,7 @@
 namespace Vela;
 
 /// <summary>The rotation and scale of an `SFixMatrix`.</summary>
-public readonly struct SFixMatrix3
+readonly struct SFixMatrix3
 {
     public readonly SFix m00, m01, m02;
     public readonly SFix m10, m11, m12;

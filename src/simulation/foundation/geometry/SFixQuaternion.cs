@@ -113,7 +113,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         return AngleAxis(angle * t % SFix.kPiTimes2, axis).Normalized();
     }
 
-    public SFixMatrix3 ToRotationMatrix()
+    internal SFixMatrix3 ToRotationMatrix()
     {
         SFix xx = x * x, xy = x * y, xz = x * z, xw = x * w;
         SFix yy = y * y, yz = y * z, yw = y * w, zz = z * z, zw = z * w;

@@ -153,7 +153,7 @@ public readonly struct SVector3 : IEquatable<SVector3>
     public static SVector3 Extrapolate(SVector3 direction, ulong time) => direction * (SFix)time / 1000;
 
     /// <summary>Returns `matrix` with this vector on its diagonal.</summary>
-    public SFixMatrix3 ConstructMatrix(in SFixMatrix3 matrix) =>
+    internal SFixMatrix3 ConstructMatrix(in SFixMatrix3 matrix) =>
         new(x, matrix.m01, matrix.m02, matrix.m10, y, matrix.m12, matrix.m20, matrix.m21, z);
 
     /// <summary>Swaps y and z.</summary>

@@ -3,7 +3,7 @@ using System.Text;
 namespace Simulation;
 
 /// <summary>Standard CRC-32, as used in zip files. Gives the same value on every machine.</summary>
-public static class ChecksumCrc32
+static class ChecksumCrc32
 {
     static readonly uint[] Table = BuildTable();
 

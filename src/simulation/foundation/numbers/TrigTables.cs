@@ -1,7 +1,7 @@
 namespace Vela;
 
 /// <summary>Sines from 0° to 90° in steps of 0.1°, scaled like `FixVector3`: 10000 is 1.0.</summary>
-public static class TrigTables
+static class TrigTables
 {
     /// <summary>Stored rather than computed, so that all machines use identical values.</summary>
     public static ReadOnlySpan<short> sinTable =>

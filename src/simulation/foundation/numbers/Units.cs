@@ -2,7 +2,7 @@ namespace Vela;
 
 /// <summary>Converts between the two scales for lengths and speeds: `long` counts 1/10000 m or 1/10000 m/s, as in `FixVector3`;
 /// `SFix` counts metres or m/s.</summary>
-public static class Units
+static class Units
 {
     public static SFix ToMetres(this long length) => SFix.FromInt(length) / 10000;
 

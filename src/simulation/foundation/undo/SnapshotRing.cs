@@ -27,7 +27,7 @@ sealed class SnapshotRing<T> where T : class, new()
 
     public T Peek(bool oldest) => slots[oldest ? head : BeforeWriteIndex];
 
-    /// <summary>Index 0 is the oldest snapshot.</summary>
+    /// <summary>Returns a snapshot; index 0 is the oldest.</summary>
     public T GetAt(int i) => slots[(head + i) % slots.Count];
 
     public int GetCount() => writeIndex >= head ? writeIndex - head : writeIndex + slots.Count - head;

@@ -101,8 +101,8 @@ sealed class StateImage
     bool HasSameObjects(StateImage other)
     {
         if (objects.Count != other.objects.Count) return false;
-        // Images of different matches share no objects, not even the first one. Theirs are compared by the order in which they
-        // were reached.
+        // If not even the first objects are the same, the images come from two matches, which share none. Their objects are
+        // compared in the order in which they were reached.
         if (!ReferenceEquals(objects[0], other.objects[0])) return true;
         for (int i = 0; i < objects.Count; i++)
             if (!ReferenceEquals(objects[i], other.objects[i]) && other.numbers.ContainsKey(objects[i])) return false;
