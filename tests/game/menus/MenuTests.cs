@@ -201,4 +201,38 @@ public sealed class MenuTests : HeadlessGameTest
         colours.NextValue();
         Assert.Equal(new(1, 0, 0, 1), picture.Color);
     }
+
+    static readonly System.Numerics.Vector2[] triangle = [new(0, 0), new(100, 0), new(0, 100)];
+
+    [Fact]
+    public void ADraggedCardIsDroppedOnTheWidgetBelowThePointer()
+    {
+        Node screen = Layout.Parse("""
+            screen Canvas
+              pitch Image at=300,0 size=300,300
+                place Image size=100,100
+              bench Image at=700,0 size=100,300
+              card  Image at=0,0 size=60,80
+            """).Make();
+        App.Tick();
+        string dropped = "";
+        screen.Find<Widget>("pitch")!.Dropped = data => dropped += data;
+        Widget card = screen.Find<Widget>("card")!;
+        card.Node.Touched =
+            pointer => { if (pointer.Step == PointerStep.Down) CardDragDropManager.inst.StartDrag(card, "Ossel "); };
+        foreach (float x in new[] { 350f, 750 })
+        {
+            Input.Point(card.ToScreen(new(30, 40)), true);
+            Assert.True(CardDragDropManager.inst.dragging);
+            CardDragDropManager.inst.StartDrag(screen.Find<Widget>("bench"), "nobody");
+            Input.Point(new(x, 50), true);
+            Assert.Equal(x, card.At.X);
+            Input.Point(new(x, 50), false);
+            Assert.False(CardDragDropManager.inst.dragging);
+        }
+        Assert.Equal("Ossel ", dropped);
+        UIPolygon town = new Node("town", screen)
+            .Add<UIPolygon>(component => (component.Size, component.polygon) = (new(100), triangle));
+        Assert.True(town.Hit!(new(20, 20)) && !town.Hit(new(80, 80)));
+    }
 }
