@@ -107,7 +107,7 @@ public sealed class CameraFollow : MatchComponent
     {
         if (signal.A < 0)
         {
-            // In a match without a user, the view has not changed.
+            // Nothing to restore in a match without a user: there, requests are ignored.
             if (CameraMoveType != StoredView) ChangeViewType(StoredView, true);
         }
         else if (Match?.GetUserSide() >= 0) ChangeViewType((ECameraMove)signal.A, false);

@@ -207,7 +207,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         if (isTaker)
             hidden.AddRange(scene.Players.Where(player =>
                 player != target && LooksOverShoulder(player.GroundPosition, from, target.GroundPosition)));
-        // A card only involves two people.
+        // When a card is shown, only the referee and the booked player may be in the image.
         if (foreground != null) hidden.AddRange(scene.Players.Where(player => player != foreground && IsBefore(player)));
         else if (isTaker && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
         if (kind is CloseUpKind.Standing or CloseUpKind.Running || target is not MatchPlayerView { Player: var shownPlayer })

@@ -193,7 +193,7 @@ public sealed class PlayerEffects : Component
 
     void EndChain(int chain)
     {
-        // The effect may be hidden by a replay, but goes back to its pool.
+        // A replay may have hidden the effect, but it must be visible when it is taken from its pool again.
         chains[chain].Effect.Active = true;
         MatchEffectSpawner.ReleaseEffect(chains[chain].Name, chains[chain].Effect);
         chains.RemoveAt(chain);

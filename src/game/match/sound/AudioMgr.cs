@@ -15,7 +15,7 @@ public sealed partial class AudioMgr : MatchComponent
     /// <summary>Random variation of the pitch, so that no two sounds are alike.</summary>
     const float pitchVariation = 0.05f;
 
-    // Set by the template. The snapshots are defined in "mixer.txt".
+    // Set by the scene's template. `cheers` and `audianceArray` name mixer snapshots, which "mixer.txt" defines.
     public Speaker[] audioSourceArray { get; set; } = [];
     public string cheers { get; set; } = "cheers";
     public string[] audianceArray { get; set; } = ["match"];

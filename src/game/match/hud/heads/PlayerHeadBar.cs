@@ -264,7 +264,7 @@ public sealed class PlayerHeadBar
         widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = isControlled ? tipAlpha : tipAlpha * crowdingAlpha;
         if (tipAlpha > 0) UpdateTip(top, tip ?? shownTip);
-        // Never two lines, not even while one fades out.
+        // Never show the name together with another text, not even while that fades out.
         bool free = tipAlpha <= 0 && !Texts.IsShown;
         if (!free && !atEdge) nameAlpha = 0;
         Text words = widgets.itemText!;

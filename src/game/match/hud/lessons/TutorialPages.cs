@@ -84,7 +84,7 @@ public sealed class TutorialPages : MatchPart
         guidePage?.Node.Destroy();
         guidePage = Assets.Make("ui://Match/Page", main.Node)!.Require<Widget>();
         guidePage.Size = main.Size;
-        // The score stays bright.
+        // Behind the scoreboard, so that the page does not darken it.
         guidePage.Node.Index = main.Node.Require<Node>("MatchItem").Index;
         SHumanoidInfo? rig = launch.Scene!.Find(match.GetUserPlayer())?.GetHumanoidInfo();
         Vector2 playerPosition = ToPanelPosition(rig?.Bones[SHumanoidInfo.Spine].WorldPosition ?? subject);

@@ -67,7 +67,7 @@ public sealed class TutorialTips : MatchPart
     internal GuideTip? GetTip()
     {
         if (hud.Lesson.RequestedKey is { } asked) return asked;
-        // Lessons teach one thing at a time.
+        // No tips during a lesson: it teaches one thing at a time.
         if (hud.IsLesson) return null;
         if (GetGuideTip(currentTip) is { } tip) return tip;
         return IsLearningSkills && match.GetReadySkill() is { } skill ? MakeTip(skill) : null;
@@ -122,7 +122,7 @@ public sealed class TutorialTips : MatchPart
     {
         const int minute = 60, halfTime = 45 * minute;
         int seconds = (int)(match.GetPeriodStartTime() * (ulong)match.Defines.kMatchTimeSpeed / 1000);
-        // Nothing in the first minute of a half.
+        // No help in the first minute of a half.
         if (seconds < minute || match.GetPeriod() == MatchPeriod.SecondHalf && seconds < halfTime + minute) return;
         if (FirstTouchPage(seconds / minute) || ShootPage() || SkillPage() || DirectionTip()) return;
         foreach (TutorialTip tip in tips)
@@ -224,7 +224,7 @@ public sealed class TutorialTips : MatchPart
         SetTutorialActive(true, tip);
     }
 
-    /// <summary>Starts or ends a tip: blocks or frees its layer, and shows or hides the area where its key is useful.</summary>
+    /// <summary>Starts or ends a tip, and shows or hides the area where its key is useful.</summary>
     void SetTutorialActive(bool active, TutorialTip tip)
     {
         if (active)

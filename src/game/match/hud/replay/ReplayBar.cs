@@ -10,7 +10,7 @@ public sealed class ReplayBar : MatchPart
     /// <summary>Delay before the note that the opponent is still watching. Usually both finish at the same moment, and no note
     /// is needed.</summary>
     const float noteDelay = 1;
-    /// <summary>Seconds in which the key that holds the image has no effect yet.</summary>
+    /// <summary>Seconds from the start of a replay until the key that holds the image has an effect.</summary>
     const float holdKeyDelay = 0.8f;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
