@@ -33,7 +33,7 @@ public static class AppConst
     public const string Holdbox_UserPassWord = AppPrefix + "Holdbox_Soccer_UserPassWord";
 
     const string serverKey = AppPrefix + "Server";
-    internal const string OwnServer = "127.0.0.1";
+    internal const string LocalServerIP = "127.0.0.1";
 
     /// <summary>Whether scripts and images come from the folders in which developers edit them, not from packages.</summary>
     public static bool DebugMode { get; set; } = true;
@@ -44,29 +44,30 @@ public static class AppConst
     public static string UserId { get; set; } = "";
     /// <summary>Whether the user plays on a touch screen. Buttons at the bottom of the screen are then taller.</summary>
     public static bool IsScreenTouchBottom { get; set; }
-    public static string TestIP { get; set; } = OwnServer;
+    public static string TestIP { get; set; } = LocalServerIP;
     /// <summary>The last server, and the one before, which scripts offer again. This computer if there was none. Both names are
     /// historical.</summary>
     public static string ShangHaiIP
     {
-        get => Settings.Get(serverKey + "Before", OwnServer);
+        get => Settings.Get(serverKey + "Before", LocalServerIP);
         set => Settings.Set(serverKey + "Before", value);
     }
     public static string BeiJingIP
     {
-        get => Settings.Get(serverKey + "Earlier", OwnServer);
+        get => Settings.Get(serverKey + "Earlier", LocalServerIP);
         set => Settings.Set(serverKey + "Earlier", value);
     }
 
     /// <summary>Address of the server that the user has chosen. At first, this computer.</summary>
-    public static string LoginServerIP => Settings.Get(serverKey, OwnServer);
+    public static string LoginServerIP => Settings.Get(serverKey, LocalServerIP);
     /// <summary>Chooses a server, also for later starts, and remembers the previous two.</summary>
     public static void UseServer(string host)
     {
-        string[] previous = [.. new[] { LoginServerIP, ShangHaiIP, BeiJingIP }.Except([host, OwnServer]), OwnServer, OwnServer];
+        string[] previous =
+            [.. new[] { LoginServerIP, ShangHaiIP, BeiJingIP }.Except([host, LocalServerIP]), LocalServerIP, LocalServerIP];
         Settings.Set(serverKey, host);
         (ShangHaiIP, BeiJingIP) = (previous[0], previous[1]);
-        GameSettings.Instance.SetDefaultServerID(host == OwnServer ? "1" : "2");
+        GameSettings.Instance.SetDefaultServerID(host == LocalServerIP ? "1" : "2");
     }
 
     /// <summary>Returns a server's address by the number that scripts use for it.</summary>
@@ -81,7 +82,7 @@ public static class AppConst
     public static string WebUrl => WebUrls[0];
     /// <summary>Addresses at which to look for updates: the chosen server, then the one that runs on this computer.</summary>
     public static string[] WebUrls =>
-        [.. new[] { GetWebAddress(ChosenServer), GetWebAddress(OwnServer) }.Distinct()
+        [.. new[] { GetWebAddress(ChosenServer), GetWebAddress(LocalServerIP) }.Distinct()
         .Select(host => $"{host}/{UpdatePaths.FolderPrefix}")];
     public static string NoticeUrl => GetWebAddress(ChosenServer) + "/notice/noticeTarvoQD.txt";
     /// <summary>Addresses of the user agreement and of the privacy notice.</summary>
@@ -93,7 +94,7 @@ public static class AppConst
 
     /// <summary>Returns the web address of a server. Connections to other computers are encrypted.</summary>
     static string GetWebAddress(string server) =>
-        $"{(server == OwnServer ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{LoginServerPort}";
+        $"{(server == LocalServerIP ? "http" : "https")}://{(server.Contains(':') ? $"[{server}]" : server)}:{LoginServerPort}";
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;

@@ -31,7 +31,7 @@ public static class ServerTrust
         if (Uri.CheckHostName(host) == UriHostNameType.Unknown) return false;
         if (code != "" && !ServerFingerprint.IsCode(code)) return false;
         // Users who run a server may type the address that they give to friends: connect locally, as without it.
-        if (IsThisComputer(host)) (host, code) = (AppConst.OwnServer, "");
+        if (IsThisComputer(host)) (host, code) = (AppConst.LocalServerIP, "");
         AppConst.UseServer(host);
         // Typing the code also confirms a server whose key has changed.
         if (code != "" && !HasCode(GetKnownKey(host), code)) Settings.Set(serverKey + host, codePrefix + code);
@@ -96,7 +96,7 @@ public static class ServerTrust
     }
 
     /// <summary>Forgets the key of this computer's own server, which has lost its data and thus its key.</summary>
-    internal static void ForgetLocalServerKey() => Settings.Set(serverKey + AppConst.OwnServer, "");
+    internal static void ForgetLocalServerKey() => Settings.Set(serverKey + AppConst.LocalServerIP, "");
 
     /// <summary>ID of the current account, which distinguishes it from others on this computer. Never sent to a server.</summary>
     internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(GetToken(""))))[..16];

@@ -38,7 +38,7 @@ static class GameCopy
     /// it.</summary>
     internal static bool InvalidateIfDamaged()
     {
-        lock (gate) return IsCurrent() && !IsCurrent(true) && GameFolders.Try(() => File.Delete(MarkerFile)) == null;
+        lock (gate) return IsCurrent() && !IsCurrent(true) && GameFolders.TryFileWork(() => File.Delete(MarkerFile)) == null;
     }
 
     /// <summary>The folder of the files in use: the copy or, if that is missing or outdated, the packaged files.</summary>
@@ -54,7 +54,7 @@ static class GameCopy
         string newFolder = GameFolders.Data + ".new";
         byte[] list = [];
         IReadOnlyList<PackageFile> files = [];
-        string? fault = GameFolders.Try(() =>
+        string? fault = GameFolders.TryFileWork(() =>
         {
             list = PackagedList;
             files = PackageList.Parse(list).Files;
@@ -64,14 +64,14 @@ static class GameCopy
         long since = Stopwatch.GetTimestamp();
         for (int i = 0; i < files.Count && fault == null; i++)
         {
-            fault = GameFolders.Try(() => Copy(files[i], newFolder));
+            fault = GameFolders.TryFileWork(() => Copy(files[i], newFolder));
             if (Stopwatch.GetElapsedTime(since).TotalSeconds < maxTickTime) continue;
             view?.ExtractResource(i * 100 / files.Count);
             yield return Wait.NextTick;
             since = Stopwatch.GetTimestamp();
         }
         // Keep the old copy until the new one is complete.
-        fault ??= GameFolders.Try(() =>
+        fault ??= GameFolders.TryFileWork(() =>
         {
             File.WriteAllBytes(Path.Combine(newFolder, PackageList.Name), list);
             File.WriteAllText(Path.Combine(newFolder, GameManager.extractFinish), Marker(list));
@@ -111,6 +111,6 @@ static class GameCopy
         AtomicFile.Write(list, newList.SignedBytes);
         AtomicFile.Write(MarkerFile, Marker(PackagedList));
         // Also removes files of older updates that were never completed.
-        GameFolders.Try(() => Directory.Delete(FileDownload.Folder, true));
+        GameFolders.TryFileWork(() => Directory.Delete(FileDownload.Folder, true));
     }
 }

@@ -13,7 +13,7 @@ public static class GameFolders
         "Vela", AppConst.AppName.ToLowerInvariant());
 
     /// <summary>Runs `work`, which uses files. Returns the error message, or null if it has succeeded.</summary>
-    internal static string? Try(Action work)
+    internal static string? TryFileWork(Action work)
     {
         try
         {

@@ -54,7 +54,7 @@ public sealed class GameManager : Manager
         view?.StartExtractResource();
         // If the game was started twice, both processes would copy to the same folder.
         FileStream? folderLock = null;
-        while (GameFolders.Try(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
+        while (GameFolders.TryFileWork(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
             yield return Wait.NextTick;
         using (folderLock)
             while (!GameCopy.IsCurrent()) yield return Run(GameCopy.Create(view));
@@ -83,7 +83,7 @@ public sealed class GameManager : Manager
         Progress(3);
         if (!FontInitialize) LoadFontCallBack(1);
         // The files are in place. If the disk is too full to save the version number, the next start does it.
-        if (isHotUpdate && GameFolders.Try(VersionManager!.UpdateVersion) is { } fault)
+        if (isHotUpdate && GameFolders.TryFileWork(VersionManager!.UpdateVersion) is { } fault)
             Log.Error($"Version {VersionManager!.RemoteVersion} could not be saved: {fault}");
         string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
         if (isHotUpdate) Assets.RemoveFolder(folder);

@@ -83,7 +83,7 @@ sealed class GameUpdate(GameManager manager)
                 }
                 if (!file.IsDownOK)
                 {
-                    GameFolders.Try(() => File.Delete(file.DownloadPath));
+                    GameFolders.TryFileWork(() => File.Delete(file.DownloadPath));
                     yield return OnFailed(file.File.Name);
                     yield break;
                 }
@@ -91,7 +91,7 @@ sealed class GameUpdate(GameManager manager)
             loadedFileSize += file.SizeKB;
             LoginPanelView.Instance?.UpdateResource(loadedFileSize, total, speed);
         }
-        if (GameFolders.Try(() => GameCopy.Install(newList!, missingFiles)) is { } fault)
+        if (GameFolders.TryFileWork(() => GameCopy.Install(newList!, missingFiles)) is { } fault)
         {
             Log.Error($"Version {manager.VersionManager!.RemoteVersion} could not be installed: {fault}");
             yield return OnFailed(fault);

@@ -110,7 +110,7 @@ public sealed class ProgramUpdate(GameManager manager)
     internal bool CheckApkInstallPermission()
     {
         if (!File.Exists(apkPath)) return false;
-        if (GameFolders.Try(installApk) is not { } fault) return true;
+        if (GameFolders.TryFileWork(installApk) is not { } fault) return true;
         Log.Warn($"The new program could not be unpacked: {fault}");
         return false;
     }

@@ -36,7 +36,7 @@ sealed class MatchStream(MatchClient[] clients)
     }
 
     /// <summary>Marks where play continues after a replay or a time-out.</summary>
-    public void AddGoOn()
+    public void AddContinuation()
     {
         Span<byte> entry = stackalloc byte[EntrySize];
         entry.Fill(255);

@@ -282,7 +282,7 @@ sealed class RunningMatch
         if (IsOver) return time;
         if (!HasTwoResults && !IsResyncing())
         {
-            if (pauses.Update()) Stream.AddGoOn();
+            if (pauses.Update()) Stream.AddContinuation();
             if (!pauses.IsStopped) Stream.AddInput();
         }
         foreach (MatchClient client in Clients)
