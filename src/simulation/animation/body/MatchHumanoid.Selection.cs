@@ -33,10 +33,6 @@ public sealed partial class MatchHumanoid
         if (ending != SpecialMoveCommand.None && ((ending & SpecialMoveCommand.PowerDribble) == 0 || dribbles))
             footballer.OnAnimationEnd(ending);
         StartClip(command, reason, plan);
-        footballer.SetInDragClip(clip.HasTag(ClipTags.Trip));
-        if (command.specialMoves != SpecialMoveCommand.None) footballer.OnAnimationStart(command.specialMoves);
-        if (match.GetPossessionPlayer() == footballer)
-            team.TacticRoutines.TryStartBehaviour(footballer, (int)command.actionType, command.kickMotion.receiver);
         return true;
     }
 
@@ -53,7 +49,6 @@ public sealed partial class MatchHumanoid
     void StartClip(PlayerCommand command, InterruptionReason reason, in ContactPlan plan)
     {
         BeginClip(command, plan.clip, reason);
-        if (command.actionType == PlayerActionType.Sliding) team.OnSlide();
         currentAnim.frame = currentAnim.startFrame = plan.entryFrame;
         currentAnim.time = plan.entryFrame * GameDefines.kAnimIntervalMS;
         currentAnim.timeScaled = plan.timeScaled;

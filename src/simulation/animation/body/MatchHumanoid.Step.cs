@@ -95,14 +95,8 @@ public sealed partial class MatchHumanoid
                 started = SelectAnim(command, interruption, kickRequested);
             }
             if (!started) continue;
-            match.Events.Raise(MatchEventKind.OtherBehavior, footballer, (int)currentAnim.actionType);
-            match.Events.Raise(MatchEventKind.OwnBehavior, footballer, (int)currentAnim.actionType);
+            footballer.OnActionStarted(command);
             UseGrantedShot();
-            if (command.actionType == PlayerActionType.ShortPass && command.kickMotion.receiver is { } receiver)
-            {
-                receiver.SetAuxState(true);
-                team.SetFocusPlayer(receiver);
-            }
             return true;
         }
         return false;

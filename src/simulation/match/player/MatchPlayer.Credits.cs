@@ -19,6 +19,24 @@ public sealed partial class MatchPlayer
         match.Events.Raise(MatchEventKind.TouchBall, this, (int)command);
     internal void RaiseBodyCollision(MatchPlayer other) => match.Events.Raise(MatchEventKind.BodyCollision, this, other);
 
+    /// <summary>Called when the body has started a clip for a command. Tells skills, tactics and the receiver of a pass about
+    /// it.</summary>
+    internal void OnActionStarted(PlayerCommand command)
+    {
+        if (command.actionType == PlayerActionType.Sliding) team.OnSlide();
+        SetInDragClip(GetPlayback().anim.HasTag(ClipTags.Trip));
+        if (command.specialMoves != SpecialMoveCommand.None) OnAnimationStart(command.specialMoves);
+        if (match.GetPossessionPlayer() == this)
+            team.TacticRoutines.TryStartBehaviour(this, (int)command.actionType, command.kickMotion.receiver);
+        match.Events.Raise(MatchEventKind.OtherBehavior, this, (int)command.actionType);
+        match.Events.Raise(MatchEventKind.OwnBehavior, this, (int)command.actionType);
+        if (command.actionType == PlayerActionType.ShortPass && command.kickMotion.receiver is { } receiver)
+        {
+            receiver.SetAuxState(true);
+            team.SetFocusPlayer(receiver);
+        }
+    }
+
     /// <summary>Records that the player takes the ball. `clip`: `null` if the ball is given to him.</summary>
     internal void TakeBallTouch(ClipPlayback? clip, BallTouchKind intent)
     {
