@@ -63,8 +63,6 @@ public sealed partial class MatchHumanoid
         if (StartFirstPossibleClip())
         {
             SetClipStart(interruptionCooldownSteps);
-            if (!currentAnim.anim.HasTag(ClipTags.Header)) footballer.AerialDuel.Reset();
-            footballer.Stamina.PayForAction(currentAnim.actionType);
         }
         else if (interruption == InterruptionReason.Switch)
         {

@@ -19,8 +19,8 @@ public sealed partial class MatchPlayer
         match.Events.Raise(MatchEventKind.TouchBall, this, (int)command);
     internal void RaiseBodyCollision(MatchPlayer other) => match.Events.Raise(MatchEventKind.BodyCollision, this, other);
 
-    /// <summary>Called when the body has started a clip for a command. Tells skills, tactics and the receiver of a pass about
-    /// it.</summary>
+    /// <summary>Called when the body has started a clip for a command. Tells skills, tactics and the receiver of a pass, and
+    /// takes off the stamina that the action costs.</summary>
     internal void OnActionStarted(PlayerCommand command)
     {
         if (command.actionType == PlayerActionType.Sliding) team.OnSlide();
@@ -35,6 +35,8 @@ public sealed partial class MatchPlayer
             receiver.SetAuxState(true);
             team.SetFocusPlayer(receiver);
         }
+        if (!GetPlayback().anim.HasTag(ClipTags.Header)) AerialDuel.Reset();
+        Stamina.PayForAction(command.actionType);
     }
 
     /// <summary>Records that the player takes the ball. `clip`: `null` if the ball is given to him.</summary>
