@@ -15,8 +15,8 @@ public sealed partial class MatchRunner
     /// <summary>Two records for each predicted input, the oldest first.</summary>
     readonly List<FrameInput> predictedInputs = new();
     readonly FrameInputPool inputPool = new();
-    /// <summary>Receives the inputs that are skipped in slow motion.</summary>
-    readonly FrameInput ignoredInput = new();
+    /// <summary>Receives both teams' inputs that are skipped in slow motion.</summary>
+    readonly FrameInput[] skippedInputs = [new(), new()];
     int predictedInputCount;
     /// <summary>Inputs that were available when the tick began. Later ones wait for the next tick.</summary>
     int availableInputs;
@@ -87,13 +87,22 @@ public sealed partial class MatchRunner
         if (availableInputs >= inputsPerStep)
         {
             // In slow motion more inputs arrive than are needed. The first one counts.
-            TakeInput();
-            for (int i = 1; i < inputsPerStep; i++) input.Take(ignoredInput, ignoredInput);
+            TakeInput(inputs);
+            for (int i = 1; i < inputsPerStep; i++) SkipInput();
             availableInputs -= inputsPerStep;
             return FrameMode.Normal;
         }
         return Match.Pace.GetSlowMotionEndTime() != 0 || predictedInputCount >= maxPredictedInputs || !Match.IsPredictionAllowed()
             ? FrameMode.Wait : FrameMode.Predict;
+    }
+
+    /// <summary>Skips an input, except for changes of control: the server reports only once that a user has left or is
+    /// back.</summary>
+    void SkipInput()
+    {
+        TakeInput(skippedInputs);
+        for (int side = 0; side < 2; side++)
+            if (skippedInputs[side].modeSwitch >= 0) inputs[side].modeSwitch = skippedInputs[side].modeSwitch;
     }
 
     /// <summary>Runs the first half of a step on predicted inputs. If it leads to a decision that must not be based on them,
@@ -145,7 +154,7 @@ public sealed partial class MatchRunner
         availableInputs = input.AvailableInputs;
         while (predictedInputCount > 0 && availableInputs > 0)
         {
-            TakeInput();
+            TakeInput(inputs);
             availableInputs--;
             if (!inputs[0].SameAs(predictedInputs[0]) || !inputs[1].SameAs(predictedInputs[1]))
             {

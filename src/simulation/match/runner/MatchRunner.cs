@@ -211,7 +211,7 @@ public sealed partial class MatchRunner
     {
         if (Match.IsNetplay) return NextNetworkInput();
         if (input.AvailableInputs == 0) return FrameMode.Wait;
-        TakeInput();
+        TakeInput(inputs);
         int side = Match.GetUserSide();
         if (side < 0 || !Match.IsInputEnabled()) return FrameMode.Normal;
 
@@ -222,11 +222,12 @@ public sealed partial class MatchRunner
         return FrameMode.Normal;
     }
 
-    void TakeInput()
+    /// <summary>Replaces the contents of `sides` by the next input of both teams.</summary>
+    void TakeInput(FrameInput[] sides)
     {
-        inputs[0].Reset();
-        inputs[1].Reset();
-        input.Take(inputs[0], inputs[1]);
+        sides[0].Reset();
+        sides[1].Reset();
+        input.Take(sides[0], sides[1]);
     }
 
     /// <summary>Gives the team to the user or to the AI, as the controller requests.</summary>

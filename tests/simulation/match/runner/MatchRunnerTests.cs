@@ -173,6 +173,29 @@ public class MatchRunnerTests
         Assert.True(startCount > 10);
     }
 
+    /// <summary>Input of a user who loses his connection. The server reports it once, with the second input.</summary>
+    sealed class LeavingUser : IMatchInput
+    {
+        int taken;
+        public int AvailableInputs => 5;
+        public void Take(FrameInput side0, FrameInput side1) => side0.modeSwitch = ++taken == 2 ? 0 : -1;
+    }
+
+    /// <summary>Regression: a slow motion skips most inputs. The report that a user had left was skipped with them, so nobody
+    /// played for him.</summary>
+    [Fact]
+    public void TheAiPlaysForAUserWhoLeavesInSlowMotion()
+    {
+        var match = TestMatch.InPlay(o => o with { IsOnline = true });
+        match.GetReferee().ResumePlay();
+        var controller = match.GetTeamController(0);
+        controller.SetRemoteAutoMode(false);
+        controller.RequestManualMode(true);
+        match.Pace.StartSlowMotion(match.GetMatchTimeMs() + 300, SFix.kDotTwo, true);
+        new MatchRunner(match, new LeavingUser()).RunUntil(match.GetMatchTimeMs() + 200);
+        Assert.False(controller.IsManualControl());
+    }
+
     /// <summary>For example, no sound may be played twice, or for a step that was rolled back.</summary>
     [Fact]
     public void PredictedStepsOnlySendSignalsThatAreConfirmed()
