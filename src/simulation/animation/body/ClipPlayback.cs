@@ -121,7 +121,7 @@ public sealed class ClipPlayback
         rate = SFix.Min(faster, GameDefines.kAnimMaxPlaySpeed) * pace;
     }
 
-    /// <summary>Position on the path at the current time, interpolated between two frames.</summary>
+    /// <summary>Returns the position on the path at the current time, interpolated between two frames.</summary>
     internal FixVector3 InterpolatePath()
     {
         int passed = (int)(time / 10);

@@ -24,7 +24,7 @@ public partial class HumanoidBase
     /// <summary>`IdleLevel` of a body that has just been placed on the pitch, or for which no other clip fits.</summary>
     protected virtual int PlacedIdleLevel => IdleLevel.Relaxed;
 
-    /// <summary>Direction in which the body has been pushed, in body coordinates; `null`: it has not.</summary>
+    /// <summary>Returns the direction in which the body has been pushed, in body coordinates, or null if it has not.</summary>
     internal FixVector3? GetLocalPush(PlayerCommand command) =>
         command.hasBumpDirection ? ToBodyFrame(FixVector3.FromSVector3(command.bumpDirection)) : null;
 

@@ -38,8 +38,8 @@ public partial class HumanoidBase : Undoable
     SVector3 modelScale = new(1);
     bool isGoalkeeperModel;
 
-    /// <summary>`viewPhase`: distant bodies with phases 0 and 1 take turns updating their poses. `modelVariant`: 0 for players,
-    /// otherwise the type of official.</summary>
+    /// <summary>Creates the body of a player or an official. `viewPhase`: distant bodies with phases 0 and 1 take turns updating
+    /// their poses. `modelVariant`: 0 for players, otherwise the type of official.</summary>
     internal HumanoidBase(MatchPlayerBase player, MatchSimulation match, AnimationLibrary library, int viewPhase,
         int modelVariant)
     {
@@ -64,9 +64,9 @@ public partial class HumanoidBase : Undoable
     public ClipPlayback GetPlayback() => currentAnim;
 
     internal FixVector3 GetPosition() => motion.position;
-    /// <summary>Unit direction of travel.</summary>
+    /// <summary>Returns the direction of travel as a unit vector.</summary>
     internal FixVector3 GetStateVectorB() => motion.direction;
-    /// <summary>Unit direction that the body faces.</summary>
+    /// <summary>Returns the direction that the body faces as a unit vector.</summary>
     internal FixVector3 GetStateVectorC() => motion.facing;
     internal FixVector3 GetVelocity() => motion.velocity;
     internal SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
@@ -100,7 +100,7 @@ public partial class HumanoidBase : Undoable
     /// <summary>Returns the bounds of a hitbox in pitch coordinates, or null if the rig has none of that name.</summary>
     public FixBounds? GetHitBoxBounds(string name) => hitBoxes.Find(name);
 
-    /// <summary>Scale of the model: width, height, depth.</summary>
+    /// <summary>Returns the scale of the model: width, height, depth.</summary>
     public SVector3 GetStoredVector() => modelScale;
 
     internal bool IsBallHighOrRising()

@@ -39,9 +39,9 @@ public sealed partial class MatchHumanoid : HumanoidBase
     /// <summary>Whether the current clip will still touch the ball.</summary>
     bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
-    /// <summary>Clip frame that touches the ball; -1: none.</summary>
+    /// <summary>Returns the clip frame that touches the ball; -1: none.</summary>
     public int GetContactFrame() => currentAnim.contactFrame;
-    /// <summary>The expected position of the ball at the touch.</summary>
+    /// <summary>Returns the expected position of the ball at the touch.</summary>
     public FixVector3 GetContactPoint() => currentAnim.fitTarget;
 
     // For debugging.

@@ -23,10 +23,10 @@ public sealed partial class AnimClip
     /// <summary>Calculated when the library loads the clip, and read-only from then on.</summary>
     Motion Summary => motion ??= Summarise();
 
-    /// <summary>Horizontal, per second.</summary>
+    /// <summary>Returns the horizontal velocity of the root at the start of the clip.</summary>
     internal FixVector3 GetStartVelocity() => Summary.startVelocity;
     internal FixVector3 GetEndVelocity() => Summary.endVelocity;
-    /// <summary>In 1/10000 m/s, rounded to the speed of one of the four gaits.</summary>
+    /// <summary>Returns the speed at the start of the clip in 1/10000 m/s, rounded to that of one of the four gaits.</summary>
     public long GetStartSpeedRaw() => Summary.startSpeedRaw;
     public long GetEndSpeedRaw() => Summary.endSpeedRaw;
     internal SFix GetStartSpeed() => Summary.startSpeedRaw.ToMetres();

@@ -14,14 +14,14 @@ public sealed partial class AnimClip
     /// <summary>Index of the last frame.</summary>
     public int EffectiveFrameCount => frameCount - 1;
 
-    /// <summary>Position of the root at each frame. Shared: do not modify.</summary>
+    /// <summary>Returns the position of the root at each frame. The list is shared: do not modify it.</summary>
     public List<FixVector3> GetClipPoints() => clipPoints;
 
     internal SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
     internal SFix GetRootYaw(int frame) => rootYaws[frame];
 
-    /// <summary>Returns both ankles at a frame. Calculated on first use; if several matches do this at the same time, they get
-    /// the same result.</summary>
+    /// <summary>Returns both ankles at a frame. They are calculated on first use; several matches at once all get the same
+    /// result.</summary>
     internal ref readonly AnklePose GetAnkles(int frame)
     {
         var poses = ankles ??= BuildAnkleData(rig!);

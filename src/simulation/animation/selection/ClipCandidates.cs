@@ -265,8 +265,8 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
         Clips.CopyTo(sortClips);
     }
 
-    /// <summary>The exact steps of this unstable sort decide which of two equal clips an official or a waiting player plays, and
-    /// both sides of a network match must agree on it: do not replace it.</summary>
+    /// <summary>Sorts the clips by their keys. This sort is not stable: its exact steps decide which of two equal clips an
+    /// official or a waiting player plays. Do not replace it, since both sides of a network match must agree.</summary>
     void QuickSort(int low, int high)
     {
         if (low >= high) return;

@@ -14,8 +14,8 @@ public partial class PlayerData
     public SFix GetStat(PlayerProperty stat, bool origValue = false) => GetStat((int)stat, origValue);
     public SFix GetGreenStat(PlayerGreenStat stat, bool origValue = false) => GetGreenStat((int)stat, origValue);
 
-    /// <summary>Returns the current value of a green stat, with the same bonuses, but without buffs if `origValue` is
-    /// true.</summary>
+    /// <summary>Returns the current value of a green stat, with the bonuses from buffs and from his formation slot. Leaves out
+    /// buffs if `origValue` is true.</summary>
     public SFix GetGreenStat(int stat, bool origValue = false)
     {
         SFix scaled = GetGreenBase(stat);

@@ -43,7 +43,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     int supportedClub;
     public TechSlotInfo?[] TechSlotInfos = new TechSlotInfo?[6];
 
-    /// <summary>`null` outside a match.</summary>
+    /// <summary>The match that he plays in; `null` outside a match.</summary>
     [Scratch] public ILineUpMatch? Match { get; set; }
 
     public PlayerData(Config.Table tables, int id)

@@ -11,11 +11,11 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// <summary>Makes differences in ability more noticeable: each point above or below an ordinary player's 68 counts as
     /// 1.12.</summary>
     const int OrdinaryAbility = 68, AbilitySpread = 112;
-    /// <summary>Scales the goalkeeper's catching, which draws shots towards him. At 1, every shot would come straight at
+    /// <summary>Factor for a goalkeeper's catching, which draws shots towards him. At 1, every shot would come straight at
     /// him.</summary>
     static readonly SFix CatchFactor = new(22, 100);
-    /// <summary>Offset and factor for a goalkeeper's reach. Unscaled, it would let hardly any shot go in. The offset makes weak
-    /// goalkeepers concede clearly more.</summary>
+    /// <summary>Offset and factor for a goalkeeper's reach. Without the factor, hardly any shot would go in. The offset makes
+    /// weak goalkeepers concede clearly more.</summary>
     static readonly SFix ReachOffset = new(40, 100), ReachFactor = new(42, 100);
     /// <summary>Taken off a goalkeeper's reaction, so that he reacts 90 ms later. Otherwise too few shots would go in.</summary>
     static readonly SFix KeeperReactionPenalty = new(45, 100);
@@ -155,7 +155,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
     }
 
-    /// <summary>Sets how he shoots, and how much his role attracts passes.</summary>
+    /// <summary>Sets how the player shoots, and how much his role attracts passes.</summary>
     void SetHabits(Span<SFix> white, PlayerRole role)
     {
         // At 0, nobody would tire.

@@ -27,7 +27,7 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
             items[i] = new T();
     }
 
-    /// <summary>The capacity, not the number of recorded samples.</summary>
+    /// <summary>Returns the capacity, not the number of recorded samples.</summary>
     public int Count() => items.Length;
 
     /// <summary>Whether old samples are being overwritten. Until then, `WriteIndex` is the number of recorded samples.</summary>
