@@ -67,7 +67,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
         signals.On(MatchSignalKind.AttackFailedSound, this, signal =>
         {
-            if (signal.Side == Host) PlayHomeAtkFail();
+            if (signal.Side == HostSide) PlayHomeAtkFail();
             else
             {
                 PlayAwayAtkFail();
@@ -78,7 +78,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.Foul, this, signal =>
         {
             float volume = signal.A == 1 ? 1 : 0.5f;
-            if (signal.Side == Host) PlayAwayFoul(volume);
+            if (signal.Side == HostSide) PlayAwayFoul(volume);
             else PlayHomeFoul(volume);
         });
         signals.On(MatchSignalKind.YellowCard, this, signal => Audio?.ReactToCard(signal.Side, false));
@@ -86,10 +86,10 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(GetPhase((AudioPhase)signal.A)));
     }
 
-    internal static int Host => Launch.Instance.Alive()?.Setup.HostSide ?? 0;
+    int HostSide => Audio?.HostSide ?? 0;
 
     /// <summary>Swaps home and away goals if the second team is the home team. To the match, the first one always is.</summary>
-    static AudioPhase GetPhase(AudioPhase phase) => (Host, phase) switch
+    AudioPhase GetPhase(AudioPhase phase) => (HostSide, phase) switch
     {
         (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,
         (1, AudioPhase.AwayGoal) => AudioPhase.HomeGoal,

@@ -35,16 +35,14 @@ public sealed class Spectators : MatchComponent
             float targetMood = celebrationLeft[side] > 0 ? 1 : celebrationLeft[1 - side] > 0 ? 0 : calm + (hopeful - calm) * near;
             mood[side] += (targetMood - mood[side]) * Math.Min(1, App.Delta * (targetMood > mood[side] ? 4 : 0.8f));
         }
-        int host = Launch!.Setup.HostSide;
         Material.Global.Set("wind", Math.Clamp(1 + wind.Get((float)App.Now, 0.5f), 0.2f, 2.2f));
-        Material.Global.Set("cheer", new Vector2(mood[host], mood[1 - host]));
+        Material.Global.Set("cheer", new Vector2(mood[HostSide], mood[1 - HostSide]));
     }
 
     void SetColours(MatchSimulation match)
     {
         hasColours = true;
-        int host = Launch!.Setup.HostSide;
-        foreach (var (side, name) in new[] { (host, "home_color"), (1 - host, "away_color") })
+        foreach (var (side, name) in new[] { (HostSide, "home_color"), (1 - HostSide, "away_color") })
         {
             FloatColor shirt = match.GetTeam(side)!.GetTeamData().ShirtColor;
             Material.Global.Set(name, new Vector4(shirt.r, shirt.g, shirt.b, 1));

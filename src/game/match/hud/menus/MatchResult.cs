@@ -13,7 +13,7 @@ public sealed class MatchResult : MatchPart
         Node finishPanel = Open("ui://Finish/Main");
         ShowResult(finishPanel.Require<Node>("panel"));
         hud.IgnoreKeysBriefly();
-        ConnectButtons(finishPanel, ("PlayAgain", () => { if (!hud.IgnoresKeys) PauseMenu.Restart(); }), ("Quit", App.Quit));
+        ConnectButtons(finishPanel, ("PlayAgain", () => { if (!hud.IgnoresKeys) hud.Menu.Restart(); }), ("Quit", App.Quit));
     }
 
     void ShowResult(Node panel)

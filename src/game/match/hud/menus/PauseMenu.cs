@@ -242,9 +242,9 @@ public sealed class PauseMenu : MatchPart
         launch.ForceMatchEnd();
     }
 
-    internal static void Restart()
+    internal void Restart()
     {
-        MatchSetup setup = Launch.Instance!.Setup;
+        MatchSetup setup = launch.Setup;
         App.Post(() => StadiumScene.Open(setup with { Seed = setup.Seed + 1, StartAt = 0 }));
     }
 
