@@ -132,6 +132,7 @@ public sealed class CameraFollow : MatchComponent
         viewCamera.Fov = fov;
     }
 
+    /// <summary>Switches to the next view for the first showing of a replay.</summary>
     public void ExchangeViewType(bool makeDefault) => ChangeViewType(CameraMoveType switch
     {
         ECameraMove.classic => ECameraMove.followview,
@@ -139,6 +140,7 @@ public sealed class CameraFollow : MatchComponent
         _ => ECameraMove.classic,
     }, makeDefault);
 
+    /// <summary>Switches to the other view for the second showing.</summary>
     public void ExchangeViewType2(bool makeDefault) =>
         ChangeViewType(CameraMoveType == ECameraMove.closeview ? ECameraMove.goalview : ECameraMove.closeview, makeDefault);
 

@@ -11,7 +11,7 @@ public sealed class KeyGuide(Widget row)
     /// <summary>Whether the user plays with touch controls, which have their labels on the buttons.</summary>
     public bool UsesTouch { get; set; }
 
-    readonly KeyboardInputController keyboard = new();
+    readonly KeyboardInputController keyboardInput = new();
     readonly DeviceInputController pad = new();
     public Widget Row => row;
     /// <summary>Width of the row's content.</summary>
@@ -120,7 +120,7 @@ public sealed class KeyGuide(Widget row)
         MatchKeys.Sideways => Input.UsesPad ? "L" : JoinLabels("Left", "Right"),
         MatchKeys.Stick => Input.UsesPad ? "L" : JoinLabels("Left", "Up", "Down", "Right"),
         MatchKeys.Pause => Input.UsesPad ? "Start" : "Esc",
-        _ => Input.UsesPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
+        _ => Input.UsesPad ? pad.KeyFor(button) : keyboardInput.KeyFor(button),
     };
 
     static string JoinLabels(params string[] names) =>
