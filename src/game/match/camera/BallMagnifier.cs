@@ -15,6 +15,7 @@ sealed class BallMagnifier(Node ball, Camera camera)
     /// <summary>Metres by which the ball was lowered in this frame, so that it lies on the grass.</summary>
     float offset;
 
+    /// <summary>Enlarges the ball if it would be too small in the image, or hides it.</summary>
     public void Magnify(bool isHidden)
     {
         Vector3 at = ball.WorldPosition;

@@ -18,9 +18,13 @@ public sealed class CameraFollow : MatchComponent
     public int TargetPlayerID { get; set; } = 10;
     /// <summary>For replays that show a player, not a shot: sign of x of the nearer goal. Otherwise 0.</summary>
     public int TargetGoal { get; set; }
+    /// <summary>Distance in metres of the camera behind the scorer from him, in replays.</summary>
     public float FollowViewOff1 { get; set; } = 6;
+    /// <summary>Height in metres of the camera behind the scorer.</summary>
     public float FollowViewPosY1 { get; set; } = 2.5f;
+    /// <summary>Tilt in degrees of the camera behind the scorer.</summary>
     public float FollowViewRotX1 { get; set; } = 11;
+    /// <summary>Metres by which the camera behind the scorer is shifted across the pitch.</summary>
     public float FollowViewOffset3 { get; set; }
     /// <summary>Seconds of control by the same player after which the camera may zoom in.</summary>
     public float PossessionTimeMax { get; set; } = 5;
@@ -30,11 +34,16 @@ public sealed class CameraFollow : MatchComponent
     /// <summary>Fractions by which the classic view tilts up for the far side, and down for the near side.</summary>
     public float RotZPositiveChangePercent { get; set; } = 0.05f;
     public float RotZNagetiveChangePercent { get; set; } = 0.15f;
+    /// <summary>Speed at which the classic view tilts, per second.</summary>
     public float RotZChangeSpeed { get; set; } = 5;
+    /// <summary>Range of x in metres outside of which the classic view zooms in.</summary>
     public Vector2 FOVChangePos { get; set; } = new(-30, 30);
+    /// <summary>Fraction by which the classic view zooms in at the goal line.</summary>
     public float FOVChangePercent_Pos { get; set; }
+    /// <summary>Fraction by which the classic view zooms in after `PossessionTimeMax`.</summary>
     public float FOVChangePercent_Player { get; set; }
     public float FOVChangeSpeed { get; set; } = 0.8f;
+    /// <summary>Degrees that scenes of the story add to the field of view.</summary>
     public float FOVOffset { get; set; }
 
     public ECameraMove CameraMoveType { get; private set; }

@@ -33,12 +33,14 @@ public sealed class MotionTrailRenderer : Component
 
     protected override void OnCreate() => model = Node.Find<Model>() ?? Node.Add<Model>();
 
+    /// <summary>Leaves a copy where the model is now, which fades out.</summary>
     public void TrailStartRenderer()
     {
         StopAll();
         Run(RunTrailFade());
     }
 
+    /// <summary>Shows one copy that moves with the model, until `StopTrail`.</summary>
     public void SingleStartRenderer()
     {
         StopAll();

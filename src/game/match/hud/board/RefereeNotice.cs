@@ -29,6 +29,7 @@ public sealed class RefereeNotice : MatchPart
         widget.Node.Play("out", 1, seconds).Ended = () => widget.Visible = false;
     }
 
+    /// <summary>Shows a notice. `changesEnds`: also shows the new direction of attack.</summary>
     internal void MatchEventNotify(string text, float seconds, int icon, bool changesEnds = false)
     {
         const float margin = 26, right = 18;

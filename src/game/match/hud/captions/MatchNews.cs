@@ -106,6 +106,7 @@ public sealed class MatchNews : MatchPart
         Launch.IsFromMenus && Util.CallMethod("MatchModule", function, about) is [string { Length: > 0 } text, ..]
             ? text : LTLocalization.GetText(defaultKey);
 
+    /// <summary>Shows that the opponent is not ready yet, with a countdown. 0 hides it.</summary>
     internal void ShowWaitRival(int seconds)
     {
         Cancel(CountDownWait);

@@ -118,6 +118,7 @@ public sealed class PlayerHubMgr : Component
         powerBar.Hide();
     }
 
+    /// <summary>Updates the graphics around the controlled player: ring, skill marks, timing and aim.</summary>
     public void PutUI()
     {
         MatchPlayer controlled = match.GetUserPlayer();

@@ -22,8 +22,11 @@ sealed class HeadBarTexts(MatchPlayer player, MatchSimulation match, FloatingTip
     public void AddFloatingText(int value, HeadBarTextType type) => Add(type, "", value);
     /// <summary>Adds the name of a skill. `skillName`: the name of its icon.</summary>
     public void AddSkillText(string text, string skillName) => Add(HeadBarTextType.SkillText, text, skillName: skillName);
+    /// <summary>Adds the name of a technique.</summary>
     public void AddTechText(string text) => Add(HeadBarTextType.TechText, text);
+    /// <summary>Adds a short remark, such as that the player is too tired.</summary>
     public void AddMiniText(string text) => Add(HeadBarTextType.MiniText, text);
+    /// <summary>Adds praise, which is shown first.</summary>
     public void AddPerfectText(string text) => Add(HeadBarTextType.Perfect, text);
     /// <summary>Adds a tactic routine that the player has completed, and its power.</summary>
     public void AddStrategyText(string text, int power) => Add(HeadBarTextType.StrategyText, text, power);

@@ -23,6 +23,7 @@ public sealed class TimeOuts : MatchPart
     /// request.</summary>
     internal override void Listen() => On(MatchSignalKind.PauseWindow, signal => AskedBy = signal.Side);
 
+    /// <summary>Shows the time-out or, for other types of pause, the menu.</summary>
     internal void PauseWindow(int type)
     {
         if (IsRunning) return;
@@ -104,6 +105,7 @@ public sealed class TimeOuts : MatchPart
         hud.News.ShowWaitRival(secondsLeft);
     }
 
+    /// <summary>Ends the time-out or closes the menu, and continues the match.</summary>
     internal void MatchContinue()
     {
         if (!IsRunning)
@@ -147,6 +149,7 @@ public sealed class TimeOuts : MatchPart
         launch.Queue(match => match.GetTeam(side)?.GetTeamData().SetPauseApplyData(time, type));
     }
 
+    /// <summary>Shows the answer to a request for a time-out. `result` 1: it was granted.</summary>
     internal void MatchPauseInfoShow(int side, int result)
     {
         if (result == 1) hud.Board.ShowTimeOutMarks(AskedBy = side);

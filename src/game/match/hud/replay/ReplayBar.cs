@@ -168,6 +168,7 @@ public sealed class ReplayBar : MatchPart
         if (kicks.Count > maxKicks) kicks.RemoveAt(0);
     }
 
+    /// <summary>Updates the bar and reads its keys, in every tick of a replay.</summary>
     internal void ReplayProcess()
     {
         hud.Captions.Tick();
