@@ -9,11 +9,14 @@ public sealed class BendingSegment
     public float thresholdAngleDifference { get; set; }
     /// <summary>Fraction of the angle beyond the threshold that this chain turns.</summary>
     public float bendingMultiplier { get; set; } = 0.6f;
+    /// <summary>Maximum angle in degrees that may remain to the target. The chain turns further if necessary.</summary>
     public float maxAngleDifference { get; set; } = 30;
+    /// <summary>Maximum angle in degrees by which the chain turns.</summary>
     public float maxBendingAngle { get; set; } = 80;
     /// <summary>Fraction of the remaining angle that is turned per second.</summary>
     public float responsiveness { get; set; } = 5;
 
+    /// <summary>Current angles in degrees by which the chain turns sideways and up or down.</summary>
     internal float angleH, angleV;
     internal Vector3 dirUp, referenceLookDir, referenceUpDir;
     internal int chainLength;

@@ -99,6 +99,7 @@ static class PlayerKit
         creases > 0 && Assets.Has<Texture>($"{folder}{kit}_{creases}")
             ? Assets.Load<Texture>($"{folder}{kit}_{creases}") : LoadTexture(folder, kit);
 
+    /// <summary>Picks one of three variants of creases for the player's shirt.</summary>
     internal static int GetCreases(PlayerData data) => Pick(data, 1, 3);
 
     internal static Texture? LoadCrest(string name) => LoadTexture(logo, name);

@@ -23,7 +23,9 @@ public sealed class GhostEffect : Component
     /// <summary>Whether the trail grows behind the ball. Otherwise the existing trail fades out.</summary>
     public bool _OpenAfterImage { get; set; }
     public Color _AfterImageColor { get; set; } = Color.One;
+    /// <summary>Seconds for which a copy of the ball is visible.</summary>
     public float _SurvivalTime { get; set; } = 0.5f;
+    /// <summary>Seconds between two copies.</summary>
     public float _IntervalTime { get; set; } = 0.08f;
     public float _InitialAlpha { get; set; } = 0.5f;
 

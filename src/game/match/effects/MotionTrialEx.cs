@@ -12,8 +12,11 @@ public class MotionTrialEx : Component
     /// <summary>Seconds between two copies.</summary>
     public float exportSpeedDelay { get; set; } = 0.1f;
     public bool useLifeTime { get; set; }
+    /// <summary>With `useLifeTime`: seconds after which the trail ends by itself.</summary>
     public float effectLifeTime { get; set; } = 3;
+    /// <summary>Name of the shader parameter that makes a copy fade.</summary>
     public string valueName { get; set; } = "fade";
+    /// <summary>Name of the shader parameter that enlarges a copy.</summary>
     public string size { get; set; } = "size";
     /// <summary>How much a copy fades per sixtieth of a second.</summary>
     public float valueDetail { get; set; } = 0.1f;

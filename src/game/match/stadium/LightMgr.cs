@@ -7,6 +7,7 @@ public sealed class LightMgr : MatchComponent
 {
     public static LightMgr? Instance { get; private set; }
 
+    /// <summary>The extra light for replays and close-ups.</summary>
     public Node? playBackLight { get; set; }
     /// <summary>How dark the stands are above the reach of the floodlights, from 0 by day to 1.</summary>
     public float dusk { get; set; }

@@ -59,10 +59,12 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     /// <summary>The position to run to.</summary>
     internal Vector3? GuideTarget => target.Position;
 
+    /// <summary>Receives the index of the exercise that the user has chosen.</summary>
     public Action<int>? OnChoice { get; set; }
     /// <summary>Receives the index of the chosen club.</summary>
     public Action<int>? OnChoiceTeam { get; set; }
     public Action? CompleteTraining { get; set; }
+    /// <summary>Skips the current scene. `null`: the match has no scenes.</summary>
     public Action? SkipRecord { get; set; }
     public Action? OnClickTrainingReward { get; set; }
 

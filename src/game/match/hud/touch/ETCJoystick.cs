@@ -68,6 +68,7 @@ public sealed class ETCJoystick : Component
     public Action? onMoveStart { get; set; }
     /// <summary>Receives both axes, from -1 to 1. Right and up are positive.</summary>
     public Action<Vector2>? onMove { get; set; }
+    /// <summary>Receives the `axisSpeedValue` of both axes.</summary>
     public Action<Vector2>? onMoveSpeed { get; set; }
     public Action? onMoveEnd { get; set; }
     public Action? onTouchStart { get; set; }
@@ -111,6 +112,7 @@ public sealed class ETCJoystick : Component
 
     protected override void OnDisable() => ReleaseStick();
 
+    /// <summary>Returns the distance in design pixels at which the stick is fully pushed.</summary>
     public float GetRadius()
     {
         float radiusFraction = joystickType == JoystickType.Static ? inputRadius + 0.02f : inputRadius;
