@@ -148,6 +148,47 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.True(match.TryContinue());
     }
 
+    /// <summary>Passes everything that the game sends over UDP to `server`.</summary>
+    sealed class DirectLine(KcpSession server) : KcpUdpClient.IDatagramFilter
+    {
+        const int headSize = 8;
+
+        public void Send(byte[] datagram, Action<byte[]> send) => server.Input(datagram.AsSpan(headSize), true, false);
+        public void Receive(byte[] datagram, Action<byte[]> receive) { }
+    }
+
+    /// <summary>Regression: when a user switched to autoplay while the match took no input, as during a replay, nothing
+    /// happened.</summary>
+    [Fact]
+    public void ASwitchToAutoplayWaitsUntilItCanBeSent()
+    {
+        const int conversation = 1;
+        KcpSession server = new(conversation, (_, _) => { });
+        using ServerConnection line = new() { DatagramFilter = new DirectLine(server) };
+        line.ConnectUdp("127.0.0.1", 9);
+        (line.Udp!.Conv, line.Udp.AuthState) = (conversation, UdpAuthState.Success);
+        line.Udp.StartKcp();
+        OnlineMatch online = new(line, new MatchSetup().CreateMatch(), false);
+        online.Receive(MessageId.KickOff, new());
+        Assert.False(online.Match.IsInputEnabled());
+        Assert.Equal(-1, SendInput(0));
+        for (int i = 0; i < 1000 && !online.Match.IsInputEnabled(); i++)
+        {
+            online.Receive(MessageId.Inputs, new(new byte[12]));
+            online.Runner.Tick();
+        }
+        Assert.Equal([0, -1], [SendInput(-1), SendInput(-1)]);
+
+        // Returns what the server is told about who plays.
+        int SendInput(int modeSwitch)
+        {
+            online.SendLocalInput(new() { modeSwitch = modeSwitch });
+            byte[] message = new byte[64];
+            Assert.InRange(server.Recv(message), 12, 13);
+            return BitConverter.ToInt16(message, 10);
+        }
+    }
+
     /// <summary>Regression: when a user lost the connection during a replay, nobody played for the team after it.</summary>
     [Fact]
     public void TheComputerTakesOverForAUserWhoLeavesDuringAReplay()
