@@ -17,7 +17,7 @@ public sealed class AnimClipTrack
     /// <summary>Keys added since the last call of `BuildKeyFrameList`.</summary>
     List<(int Frame, AnimTrackKey Key)>? pendingKeys;
 
-    /// <summary>Interns the name, so that searches for a track mostly compare references.</summary>
+    /// <summary>Creates an empty track. Interns the name, so that searches for a track mostly compare references.</summary>
     internal AnimClipTrack(string name) => this.name = string.Intern(name);
 
     internal AnimClipTrack(AnimClipTrack source) : this(source.name)

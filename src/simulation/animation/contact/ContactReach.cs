@@ -4,7 +4,8 @@ namespace Simulation;
 struct ContactMoment
 {
     public AnimClip clip;
-    /// <summary>Position of the limb relative to the root, and on the body's path.</summary>
+    /// <summary>Position of the limb at the touch: `limb` relative to the root at that time, `touch` relative to the body
+    /// now.</summary>
     public FixVector3 limb, touch;
     /// <summary>Velocities of the root now, at the touch and after it.</summary>
     public FixVector3 entryVelocity, contactVelocity, followVelocity;

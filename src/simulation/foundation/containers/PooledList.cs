@@ -19,6 +19,6 @@ public sealed class PooledList<T> where T : ResettableItem, new()
         return item;
     }
 
-    /// <summary>Forgets all objects. Those still in use stay valid, but never return to the pool.</summary>
+    /// <summary>Removes all objects. Those still in use stay valid, but never return to the pool.</summary>
     internal void Clear() => items.Clear();
 }

@@ -24,7 +24,7 @@ public readonly partial struct SFix
         return new(down ? floor : floor + kOneRaw);
     }
 
-    /// <summary>Returns x · a / b.</summary>
+    /// <summary>Returns x · a / b. Despite its name, does not interpolate between two values.</summary>
     public static SFix Lerp(SFix x, long a, long b) => new(SFixMath.Div(x.rawValue * a, b));
 
     /// <summary>Returns the square root, calculated by ten Newton iterations that start from half the value. Exact for everyday
