@@ -38,7 +38,7 @@ sealed record MatchSetup
     /// <summary>Match time in ms up to which the match is played in advance, without drawing it.</summary>
     public ulong StartAt { get; init; }
     /// <summary>Connection to the server of an online match. `null`: local match.</summary>
-    [JsonIgnore] public LuaFramework.ServerConnection? Connection { get; init; }
+    [JsonIgnore] public ServerConnection? Connection { get; init; }
     /// <summary>Whether the user reconnects to a match in progress.</summary>
     [JsonIgnore] public bool IsReconnect { get; init; }
     /// <summary>For each team, whether the computer plays for it while its user presses nothing. Only used in online
@@ -64,10 +64,10 @@ sealed record MatchSetup
 
     MatchOptions MakeOptions()
     {
+        if (Connection != null)
+            return OnlineMatch.GetOptions(Seed, Define, UserSide, AutoMode) with { TickRate = Launch.TargetFrameRate };
         GameContent content = GameContent.Instance;
-        // In an online match, neither machine knows what the other user has chosen in the menus.
-        MatchOptions options = Choices != null && Connection == null
-            ? content.AddTo(Choices) : content.Options(Seed).WithMatchDefine(Define);
+        MatchOptions options = Choices != null ? content.AddTo(Choices) : content.Options(Seed).WithMatchDefine(Define);
         return options with
         {
             Seed = Seed,
@@ -76,8 +76,6 @@ sealed record MatchSetup
             AILevel = AILevel,
             TutorialEnable = options.TutorialEnable || IsTutorial,
             IsTraining = options.IsTraining || IsTraining,
-            IsOnline = Connection != null,
-            AutoMode = AutoMode,
             MatchRule = options.MatchRule | Rules,
             MatchBG = Minute > 0 ? new() { StartMinute = Minute, StartRestartType = 6 } : options.MatchBG,
         };

@@ -61,16 +61,19 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// shirts.</summary>
     public static MatchSimulation CreateMatch(uint seed, int define, int side, bool[] helpsIdle, TeamData[] teams, bool hasShirts)
     {
-        GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(seed).WithMatchDefine(define) with
+        Game.PlayerKit.ChooseKits(teams[0], teams[1], GameContent.Instance.Tables, hasShirts);
+        return new(GetOptions(seed, define, side, helpsIdle), teams[0], teams[1]);
+    }
+
+    /// <summary>Returns the options of an online match. They only depend on what the server has sent, so that both machines play
+    /// the same match.</summary>
+    public static MatchOptions GetOptions(uint seed, int define, int side, IReadOnlyList<bool> helpsIdle) =>
+        GameContent.Instance.Options(seed).WithMatchDefine(define) with
         {
             UserSide = side,
             IsOnline = true,
             AutoMode = helpsIdle,
         };
-        Game.PlayerKit.ChooseKits(teams[0], teams[1], content.Tables, hasShirts);
-        return new(options, teams[0], teams[1]);
-    }
 
     // Received messages
 

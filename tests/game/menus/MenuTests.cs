@@ -6,7 +6,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// <summary>Parts of the menus: player models, the map and animated values.</summary>
+/// <summary>Parts of the menus: player models, the map, dragged cards and animated values.</summary>
 public sealed class MenuTests : HeadlessGameTest
 {
     [Fact]
