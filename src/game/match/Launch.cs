@@ -107,7 +107,8 @@ public sealed class Launch : Component
         // 1. The simulation, on another thread
         MatchAudioMgr.Instance?.InitAuido();
         input = new(Setup, Controls);
-        creation = Task.Run(() => Setup.CreateMatch(input.Source));
+        IMatchInput source = input.Source;
+        creation = Task.Run(() => Setup.CreateMatch(source));
         yield return creation;
         if (creation.IsFaulted)
         {

@@ -11,8 +11,8 @@ sealed record MatchSetup
     public string Away { get; init; } = "bluehaven";
     /// <summary>Both teams, as created by the menus. `null`: the squads `Home` and `Away` play.</summary>
     [JsonIgnore] public TeamData[]? Teams { get; init; }
-    /// <summary>Rules, kind of match, tasks and buffs, as chosen in the menus. `null`: not started from the menus, so the row
-    /// `Define` applies.</summary>
+    /// <summary>Rules, kind of match, tasks and buffs, as chosen in the menus. Not used in online matches, where the server
+    /// chooses. `null`: the match was not started from the menus, so the row `Define` applies.</summary>
     [JsonIgnore] public MatchOptions? Choices { get; init; }
     /// <summary>Row of the table `MatchDefine`, with the size of the pitch, the duration and the rules.</summary>
     public int Define { get; init; } = 1;
