@@ -3,13 +3,16 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>Creates the teams of a match from the line-ups of the club's scripts.
+/// <summary>Creates the teams of a match from tables of the club's scripts.
 ///
-/// A player is a table of: id, no (shirt number), name, role, h (height), b (build), skin, head, skill, tech {..}, a {eight
-/// abilities}, from (club); optionally done {training sessions in each ability}. A team: name, club, crest, shirts {..}, men
-/// {eleven players, in the order of slots}, slots {eleven of role, x, y}, captain, penalty, free, left, right (player IDs of
-/// the captain and of the takers of penalties, free kicks and corners), style (a row of TeamTactic); optionally moves {..},
-/// coach, titles {rows of ClubHonour}, answers {rows of TeamStrategy that counter what the opponents do}.</summary>
+/// Fields of a player: `id`, `no` (shirt number), `name`, `role`, `h` (height in cm), `b` (build), `skin`, `head`, `skill`,
+/// `tech` (list of techniques), `a` (eight abilities), `from` (club); optionally `age`, and `done` (number of training sessions
+/// for each ability).
+///
+/// Fields of a team: `name`, `club`, `crest`, `shirts` (list), `men` (eleven players), `slots` (for each of them his `role`, `x`
+/// and `y`), `captain`, `penalty`, `free`, `left`, `right` (IDs of the captain and of the takers of penalties, free kicks, and
+/// corners from the left and right), `style` (row of TeamTactic); optionally `moves` (list), `coach`, `titles` (rows of
+/// ClubHonour), `answers` (rows of TeamStrategy that counter the opponents' style).</summary>
 public static class ClubLineUp
 {
     /// <summary>In a match, a player's ID is that of his club plus 10000 in the home team, or 20000 in the away team.</summary>
