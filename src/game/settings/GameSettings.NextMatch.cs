@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-// What the scripts of the menus choose for the next match. `GetMatchChoices` passes it on.
+// What the scripts of the menus choose for the next match. `GetMatchChoices` returns all of it.
 partial class GameSettings
 {
     /// <summary>Kinds of matches, by the numbers that scripts use.</summary>
