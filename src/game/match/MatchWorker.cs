@@ -24,7 +24,7 @@ sealed class MatchWorker
         workerStart.Set();
     }
 
-    /// <summary>Waits until the thread has played these steps.</summary>
+    /// <summary>Waits until the thread has played the steps of this tick.</summary>
     public void Wait() => workerDone.Wait();
 
     /// <summary>Waits for the current steps, then ends the thread.</summary>

@@ -303,7 +303,7 @@ public sealed partial class GameSettings
     /// <summary>Returns true when called for the first time on a day of the server.</summary>
     public bool ChampionShipDayFinishShowed()
     {
-        // Days are identified by the hour, counted since 1970, in which they began.
+        // A day is stored as the number of hours from 1970 until it began.
         int today = (int)((ServerClock.Now - ServerClock.SecondsSinceReset) / 3600);
         if (Get("ChampionShipDayFinish") == today) return false;
         Set("ChampionShipDayFinish", today);
