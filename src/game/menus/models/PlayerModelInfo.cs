@@ -90,7 +90,7 @@ public sealed class PlayerModelInfo : ResettableItem
             rig.Bind(head);
         }
         Animator animator = head.Find<Animator>() ?? head.Add<Animator>();
-        (animator.PlaysStandingClip, animator.Controller) = (false, headAnimator?.Controller);
+        (animator.Stands, animator.Controller) = (false, headAnimator?.Controller);
         if (headModel.Alive() is { } old)
         {
             (head.Position, head.Rotation) = (old.Position, old.Rotation);

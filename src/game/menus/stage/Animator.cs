@@ -28,7 +28,7 @@ public sealed class Animator : Component
     /// <summary>The skeleton to pose.</summary>
     public SHumanoidInfo? Rig { get; set; }
     /// <summary>Whether to play the standing animation. Otherwise only the joints of the pose are rotated.</summary>
-    public bool PlaysStandingClip { get; set; } = true;
+    public bool Stands { get; set; } = true;
     /// <summary>Seconds that this footballer's standing animation is ahead, so that not all breathe in sync.</summary>
     public float Phase { get; set; }
 
@@ -37,7 +37,7 @@ public sealed class Animator : Component
     public AnimatorController? Controller { get; set; }
 
     /// <summary>Poses bodies before the heads on them.</summary>
-    public override int Order => PlaysStandingClip ? 10 : 11;
+    public override int Order => Stands ? 10 : 11;
 
     /// <summary>Enters the state without blending.</summary>
     public void Play(string name)
@@ -84,7 +84,7 @@ public sealed class Animator : Component
         trigger = "";
         time += seconds;
         stateTime = MathF.Min(stateTime + seconds, float.MaxValue / 2);
-        if (PlaysStandingClip)
+        if (Stands)
         {
             ApplyStandingClip(rig);
             rig.SecondaryMotion.Grip = state?.Grip ?? 0;
@@ -101,7 +101,7 @@ public sealed class Animator : Component
             // The further the pose turns a joint, the less of the breathing remains.
             Quaternion baseRotation = rig.Bones[bone].Rotation;
             float stillness = MathF.Min(1, 4 * (1 - MathF.Abs(currentRotations[bone].W)));
-            if (PlaysStandingClip) baseRotation = Quaternion.Slerp(baseRotation, withoutBreathing[bone], stillness);
+            if (Stands) baseRotation = Quaternion.Slerp(baseRotation, withoutBreathing[bone], stillness);
             rig.Bones[bone].Rotation = baseRotation * currentRotations[bone];
         }
     }
