@@ -15,8 +15,8 @@ namespace LuaFramework;
 /// ClubHonour), `answers` (rows of TeamStrategy that counter the opponents' style).</summary>
 public static class ClubLineUp
 {
-    /// <summary>Added to a player's ID for a match: once in the home team, twice in the away team. So no two players have the same
-    /// ID.</summary>
+    /// <summary>Added to a player's ID for a match: once in the home team, twice in the away team. So no two players have the
+    /// same ID.</summary>
     internal const int IdsPerTeam = 10000;
     /// <summary>ID of the first duel bonus in the table "PropertyList".</summary>
     const int firstDuelBonus = 300;
