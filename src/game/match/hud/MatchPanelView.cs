@@ -95,6 +95,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         messages = new(this);
         MessageList = MatchMessages.Names;
         Init(LuaFramework.PanelGroup.SceneBattle);
+        ListenToMatch();
     }
 
     T Add<T>() where T : MatchPart, new()
@@ -104,7 +105,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         return made;
     }
 
-    protected override void OnStart()
+    /// <summary>Subscribes to the events of the match. `OnStart` would be too late: small matches can be loaded by then.</summary>
+    void ListenToMatch()
     {
         Launch = Launch.Instance!;
         Launch.LessonPanel = Lesson;

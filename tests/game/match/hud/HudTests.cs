@@ -14,6 +14,18 @@ public sealed class HudTests : HudTest
         App.Tick();
     }
 
+    /// <summary>Regression: if the match was created before the first tick, as can happen on small pitches, there was no
+    /// HUD.</summary>
+    [Fact]
+    public void AMatchThatLoadsBeforeTheFirstTickHasAHud()
+    {
+        StadiumScene.Open(new() { UserSide = 0, Seed = 2, Define = 3 });
+        // Creating the match takes about 0.1 s.
+        Thread.Sleep(1000);
+        Ticks(3);
+        Assert.NotNull(Panel.Match);
+    }
+
     [Fact]
     public void EveryMatchEventCanBeShown()
     {
