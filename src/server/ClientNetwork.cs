@@ -10,13 +10,13 @@ readonly record struct ClientNetwork
 {
     readonly IPAddress? prefix;
 
-    /// <summary>Creates the network of a client's address. `null`: the address is unknown. All unknown ones count as one
+    /// <summary>Creates the network of a client with this address. `null`: unknown; all unknown addresses count as one
     /// network.</summary>
     public ClientNetwork(IPAddress? address)
     {
         prefix = address is { IsIPv4MappedToIPv6: true } ? address.MapToIPv4() : address;
         if (prefix is not { AddressFamily: AddressFamily.InterNetworkV6 } || IsLocal) return;
-        // A provider assigns up to 65,536 subnets to each customer.
+        // Keep only the first 48 bits: a provider assigns up to 65,536 subnets of 64 bits to each customer.
         byte[] bytes = prefix.GetAddressBytes();
         bytes.AsSpan(6).Clear();
         prefix = new IPAddress(bytes);

@@ -13,8 +13,8 @@ using Microsoft.Extensions.Hosting;
 
 namespace Server;
 
-/// <summary>The game server: accounts, clubs, downloads and the connection between two players, all on one port. It knows nothing
-/// about football.</summary>
+/// <summary>The game server: stores accounts and clubs, offers downloads, and connects the two players of a match, all on one
+/// port. It knows nothing about football.</summary>
 public sealed class GameServer : IAsyncDisposable
 {
     readonly ServerOptions options;
@@ -36,7 +36,7 @@ public sealed class GameServer : IAsyncDisposable
         int port = options.Port;
         for (int attempt = 0; ; attempt++)
         {
-            // A free port must be free for both TCP and UDP.
+            // Port 0 stands for any free port. `FindFreePort` only checks TCP: if the port is taken for UDP, try another one.
             if (options.Port == 0) port = FindFreePort(options.Address);
             GameServer? server = null;
             try
@@ -94,7 +94,7 @@ public sealed class GameServer : IAsyncDisposable
     public int Port { get; }
     public int MatchCount => relay.MatchCount;
 
-    /// <summary>Number of input batches sent, and of those that were more than 20 ms late. For benchmarks.</summary>
+    /// <summary>Number of match input batches sent, and how many of them were more than 20 ms late. For benchmarks.</summary>
     internal long BatchesSent => relay.BatchesSent;
     internal long LateBatches => relay.LateBatches;
 
@@ -113,8 +113,8 @@ public sealed class GameServer : IAsyncDisposable
     /// <summary>Lifts a ban. Returns false if no player with this code is banned.</summary>
     public bool Unban(string code) => store.Unban(code);
 
-    /// <summary>Refuses new matches, and waits until the running ones are over. Disputed matches get some time for the judge;
-    /// after that they do not count.</summary>
+    /// <summary>Refuses new matches, and waits until the running ones are over. The judge then has two minutes to replay disputed
+    /// matches; those still waiting after that do not count.</summary>
     public async Task FinishMatches()
     {
         relay.RefusesMatches = true;
@@ -161,8 +161,8 @@ public sealed class GameServer : IAsyncDisposable
         return app;
     }
 
-    /// <summary>Replaces the default, which intercepts SIGINT and SIGTERM and only stops the web server, so that the program
-    /// would go on running.</summary>
+    /// <summary>Replaces ASP.NET's default lifetime, which would intercept SIGINT and SIGTERM and only stop the web server: the
+    /// program would go on running.</summary>
     sealed class Lifetime : IHostLifetime
     {
         public Task WaitForStartAsync(CancellationToken cancellationToken) => Task.CompletedTask;

@@ -19,7 +19,7 @@ sealed class OperatorLog(ServerOptions options)
         if (IsWithinLimits(network)) options.LogActivity(PlainText.Clean(text, maxLength));
     }
 
-    /// <summary>Logs an error that a client may have caused on purpose.</summary>
+    /// <summary>Logs an error within the rate limits, as a client may have caused it on purpose.</summary>
     public void Warn(ClientNetwork network, string error)
     {
         if (IsWithinLimits(network)) options.Log(error);

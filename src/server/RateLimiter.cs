@@ -15,7 +15,8 @@ sealed class TokenBucket(double capacity, double perSecond)
         return true;
     }
 
-    /// <summary>Takes a token even if there is none, and returns how long to wait for it, up to `maxWait`.</summary>
+    /// <summary>Takes a token, in advance if none is left. Returns the time until that token is available, at most
+    /// `maxWait`.</summary>
     public TimeSpan Reserve(long now, TimeSpan maxWait)
     {
         Refill(now);
@@ -43,7 +44,7 @@ sealed class RateLimiter(int capacity, double minutes)
     const int minCleanupSize = 10000;
 
     readonly Dictionary<ClientNetwork, TokenBucket> buckets = [];
-    /// <summary>Number of buckets from which on those of inactive clients are removed.</summary>
+    /// <summary>If there are more buckets than this, those of inactive clients are removed.</summary>
     int cleanupSize = minCleanupSize;
 
     public bool TryTake(ClientNetwork network)
@@ -51,7 +52,8 @@ sealed class RateLimiter(int capacity, double minutes)
         lock (buckets) return GetBucket(network).TryTake(Environment.TickCount64);
     }
 
-    /// <summary>Takes a token even if there is none, and returns how long to wait for it, up to `maxWait`.</summary>
+    /// <summary>Takes a token, in advance if none is left. Returns the time until that token is available, at most
+    /// `maxWait`.</summary>
     public TimeSpan Reserve(ClientNetwork network, TimeSpan maxWait)
     {
         lock (buckets) return GetBucket(network).Reserve(Environment.TickCount64, maxWait);
@@ -64,7 +66,7 @@ sealed class RateLimiter(int capacity, double minutes)
         {
             foreach (var (other, state) in buckets)
                 if (state.IsFull(Environment.TickCount64)) buckets.Remove(other);
-            // Without doubling, each new client could cause a search through all buckets.
+            // Without doubling, each new client could cause another search through all buckets.
             cleanupSize = Math.Max(minCleanupSize, 2 * buckets.Count);
         }
         return buckets[network] = new(capacity, capacity / (60 * minutes));

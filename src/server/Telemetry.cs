@@ -9,8 +9,8 @@ sealed class Telemetry(ServerOptions options)
 {
     /// <summary>URL path that games send their records to.</summary>
     public const string Path = "/logstores/";
-    /// <summary>Maximum size of the file in bytes. After that it is renamed, replacing the one before, and a new file
-    /// begins.</summary>
+    /// <summary>Maximum size of the file in bytes. A larger file is renamed, which overwrites the previously renamed one, and a
+    /// new file begins.</summary>
     const long maxLength = 64 << 20;
 
     readonly RateLimiter limiter = new(60, 60);

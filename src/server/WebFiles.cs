@@ -3,7 +3,7 @@ using Microsoft.AspNetCore.Http;
 
 namespace Server;
 
-/// <summary>Serves updates, news and rules over HTTP, and no files outside of their folders.</summary>
+/// <summary>Serves updates, news and the user agreement over HTTP, and no files outside the configured folders.</summary>
 sealed class WebFiles(ServerOptions options)
 {
     readonly string[] roots = [.. (options.WebFolders ?? "").Split(Path.PathSeparator, StringSplitOptions.RemoveEmptyEntries)

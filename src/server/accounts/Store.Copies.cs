@@ -3,7 +3,7 @@ using Microsoft.Data.Sqlite;
 
 namespace Server;
 
-// Backups: the database is copied once a day. If it is damaged at the start, the copy takes its place.
+// Backups: the database is copied once a day. If it is damaged when the server starts, the backup replaces it.
 partial class Store
 {
     const int maxInactiveDays = 90, maxClubs = 5000;
@@ -18,13 +18,13 @@ partial class Store
     internal static string CopyOf(string file) => file + ".before";
     internal static string DamagedOf(string file) => file + ".damaged";
 
-    /// <summary>Opens a database, and checks all of it first. If it is damaged, its copy takes its place and `report` is called.
-    /// Without a copy, creates a new database if `onReset` is set, and otherwise throws an exception with a message for the
-    /// server's operator.</summary>
+    /// <summary>Opens a database, and checks all of it first. If it is damaged or missing, replaces it by its backup and calls
+    /// `report`. Without a backup, creates a new database if `onReset` is set, and otherwise throws an exception with a message
+    /// for the server's operator.</summary>
     public static Store Open(string file, Action<string> report, Action? onReset = null)
     {
         string copy = CopyOf(file);
-        // A copy means that this is not the first start.
+        // A missing or empty database with a backup was lost. Without a backup, this is the first start.
         bool isLost = new FileInfo(file) is not { Exists: true, Length: > 0 } && HasCopy();
         Store? store = isLost ? null : OpenIfWhole(file);
         if (store == null)
@@ -132,8 +132,8 @@ partial class Store
     ConfiguredTaskAwaitable Pause(TimeSpan time) =>
         Task.Delay(time, stopping.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
 
-    /// <summary>Replaces the backup by a new copy of the database. Uses a connection of its own, so that nobody has to
-    /// wait.</summary>
+    /// <summary>Replaces the backup by a new copy of the database. Uses a connection of its own, so that other database calls
+    /// need not wait.</summary>
     internal static void Copy(string file)
     {
         using Lock.Scope copyLock = copying.EnterScope();

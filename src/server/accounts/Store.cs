@@ -22,10 +22,10 @@ sealed record DisputedMatch(Account[] Players, uint Seed, string[] LineUps, bool
 public sealed partial class Store : IDisposable
 {
     const int maxMatches = 200, maxResults = 20;
-    // refused: declined friend requests. open: matches that wait for the judge. missed: results that a player has not received.
-    // keptout: banned accounts. quarrel: opponents with whom a player's matches have diverged. visited: days on which anybody
-    // signed in. own: the server's own data, such as its certificate.
-    // Saving does not wait for the disk: `RunCheckpoints` moves the data to the database, unless 64 MB are pending.
+    // // Contents of some tables. refused: declined friend requests. open: matches that wait for the judge. missed: results that a
+    // // player has not received. keptout: banned accounts. quarrel: opponents with whom a player's matches have diverged. visited:
+    // // days on which anybody signed in. own: the server's own data, such as its certificate.
+    // // Saving does not wait for the disk: `RunCheckpoints` moves the data to the database, unless 64 MB are pending.
     const string tables = """
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = NORMAL;
@@ -194,9 +194,9 @@ public sealed partial class Store : IDisposable
         }
     }
 
-    /// <summary>Deletes inactive accounts: those without friends and matches that did not sign in on any of the last `days` days
-    /// on which anybody did. Their clubs still exist on the players' own computers. As only such days count, a clock that is
-    /// wrong for a while makes no account older.</summary>
+    /// <summary>Deletes accounts that have been inactive for `days` days, unless they are banned or connected to others by
+    /// friendships or matches. Only counts days on which anybody signed in, so that a wrong clock cannot make all accounts look
+    /// inactive. The players' own computers still have their clubs.</summary>
     internal void DeleteInactive(int days)
     {
         const string lastDays = "(SELECT day FROM visited ORDER BY id DESC LIMIT $days)", inactive = """
@@ -311,8 +311,8 @@ public sealed partial class Store : IDisposable
         lock (gate) TryRun("DELETE FROM open WHERE seed = $seed", ("$seed", seed));
     }
 
-    /// <summary>Stores that a player's client has diverged from that of an opponent. Returns with how many different opponents
-    /// this has happened.</summary>
+    /// <summary>Stores that the matches of a player and an opponent have diverged. Returns the number of different opponents with
+    /// whom this has happened to the player.</summary>
     internal int AddDesync(int account, int rival)
     {
         lock (gate)

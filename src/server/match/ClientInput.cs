@@ -71,8 +71,7 @@ sealed class ClientInput
         return (input, mode);
     }
 
-    /// <summary>Releases the buttons pressed since the last batch. Those from before an interruption must have no effect after
-    /// it.</summary>
+    /// <summary>Discards the buttons pressed since the last batch, so that they have no effect after an interruption.</summary>
     public void ClearButtons() => pressedButtons = swipes = 0;
 
     /// <summary>Releases all buttons, and lets the computer play.</summary>

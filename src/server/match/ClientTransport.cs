@@ -6,8 +6,8 @@ using System.Text;
 namespace Server;
 
 /// <summary>Sends the input batches of a match to one client, and receives its input: over UDP or, if that is blocked, over the
-/// client's TCP connection. This is chosen only once each time the client loads the match, or messages would overtake each
-/// other.</summary>
+/// client's TCP connection. The choice is made whenever the client loads the match, and not changed after that: messages could
+/// overtake each other.</summary>
 sealed class ClientTransport(MatchRelay relay, MatchClient client)
 {
     /// <summary>Number of unacknowledged messages from which UDP counts as blocked. That many are sent in 18 seconds.</summary>
@@ -26,10 +26,10 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
     /// <summary>`null`: the client is on this computer, where nobody can intercept datagrams.</summary>
     DatagramSeal? seal;
     SocketAddress? address;
-    /// <summary>Bytes that may still be sent to an address whose owner has not proved to read them: three times what has arrived
-    /// from there. This prevents amplification attacks.</summary>
+    /// <summary>Bytes that may still be sent to an unverified address: three times what has arrived from there. This prevents
+    /// amplification attacks.</summary>
     int unverifiedBudget;
-    /// <summary>The address of this computer that the client has connected to.</summary>
+    /// <summary>This computer's address to which the client has connected.</summary>
     LocalAddress? localAddress;
     long offeredAt;
 
@@ -92,12 +92,12 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         return true;
     }
 
-    /// <summary>Handles a datagram of this conversation. Input counts at once; `TryRead` returns the same messages in their
-    /// order.</summary>
+    /// <summary>Handles a datagram of this conversation. Input takes effect at once, even if earlier datagrams are missing;
+    /// `TryRead` returns all messages in order.</summary>
     public void Receive(ReadOnlySpan<byte> datagram, SocketAddress from)
     {
         uint sender = BinaryPrimitives.ReadUInt32LittleEndian(datagram[4..]);
-        // Whether the datagram cannot be a copy of one that was intercepted.
+        // False if the datagram may be a copy of an earlier one that somebody has intercepted.
         bool isFresh = true;
         if (seal?.Open(ref datagram, out isFresh) == false || datagram.Length < headSize + 2) return;
         ReadOnlySpan<byte> content = datagram[headSize..];
@@ -109,7 +109,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         }
         else if (kcp != null)
         {
-            // A client gets a new address when it changes its network.
+            // A client's address changes when it switches to another network.
             if (isFresh) SetAddress(kcp, from);
             if (!kcp.IsPeerVerified) unverifiedBudget += 3 * content.Length;
             if (MatchRelay.Now - client.Input.LastReceivedAt > maxSilence) kcp.ResendAll();
@@ -126,7 +126,8 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         BinaryPrimitives.WriteUInt16LittleEndian(response, MessageId.Ping);
         timestamp[..4].CopyTo(response[2..]);
         SendDatagram(response, from);
-        // Clients that catch up with the match only send pings, but need all batches made meanwhile.
+        // Pings raise the budget, too: clients that are catching up with the match send nothing else, but need all batches made
+        // meanwhile.
         unverifiedBudget += 3 * timestamp.Length;
     }
 
@@ -139,7 +140,6 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
             IsChosen = true;
             kcp = new KcpSession(Conversation, SendLimited)
             {
-                // Needs no support from the client.
                 RedundantSegments = 2,
                 SegmentReceived = client.Input.Receive,
             };
@@ -159,13 +159,13 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         session.OnPeerMoved();
     }
 
-    /// <summary>Returns the next message that has arrived over UDP, in order. Returns false if there is none.</summary>
+    /// <summary>Reads the next message that has arrived over UDP, in order. Returns false if there is none.</summary>
     public bool TryRead(Span<byte> buffer, out int length)
     {
         length = kcp?.PeekSize() ?? -1;
         if (length > buffer.Length)
         {
-            // No valid message is this long.
+            // No valid message is this long: stop using the session.
             kcp = null;
             return false;
         }

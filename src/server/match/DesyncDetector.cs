@@ -3,8 +3,8 @@ using static Server.MatchProtocol;
 
 namespace Server;
 
-/// <summary>Where the matches of both clients have diverged. `Step`: -1 if unknown. `Checksums`: what each client has reported
-/// for that step; the judge finds out which is right.</summary>
+/// <summary>A difference between the matches of both clients. `Step`: the match step at which they differ; -1 if unknown.
+/// `Checksums`: what each client has reported for that step; the judge finds out which is right.</summary>
 sealed record Desync(string Description, int Step = -1, uint[][]? Checksums = null);
 
 /// <summary>Compares what both clients report about the state of their match.</summary>
@@ -17,8 +17,8 @@ sealed class DesyncDetector
     /// <summary>For each client, its checksums by step, until those of the other client arrive.</summary>
     readonly Dictionary<int, uint[]>[] reports = [[], []];
 
-    /// <summary>Adds a client's next check byte, one for each 100 ms of the match, and compares it with the other client's.
-    /// Returns `null` if they are equal or the other one is missing.</summary>
+    /// <summary>Adds a client's next check byte, one for each 100 ms of the match, and compares it with that of the other client.
+    /// Returns `null` if both are equal, or if the other client has not sent its own yet.</summary>
     public Desync? AddCheck(int side, byte check)
     {
         int number = checks[side].Count;
@@ -50,7 +50,7 @@ sealed class DesyncDetector
         return new($"step {step}: {what}", step, side == 0 ? [report, other] : [other, report]);
     }
 
-    /// <summary>Forgets everything that was reported, because both clients begin again.</summary>
+    /// <summary>Discards all reports, because both clients load the match again.</summary>
     public void Reset()
     {
         foreach (List<byte> client in checks) client.Clear();

@@ -10,8 +10,8 @@ sealed class DisputeQueue(ServerOptions options)
 
     /// <summary>Maximum length of the queue. Beyond it, the last dispute is dropped and the match does not count.</summary>
     const int maxLength = 1000;
-    /// <summary>Allows four disputes at once per client network, then one per minute. If a network exceeds that by `maxDelay`,
-    /// its disputes are dropped.</summary>
+    /// <summary>Measures how far a client network exceeds four disputes at once, then one per minute. The further, the later its
+    /// disputes are judged; from `maxDelay` on, they are dropped.</summary>
     readonly RateLimiter limiter = new(4, 4);
     static readonly TimeSpan maxDelay = TimeSpan.FromMinutes(10);
 
@@ -23,7 +23,7 @@ sealed class DisputeQueue(ServerOptions options)
     /// <summary>Adds a dispute. Its `End` is called on another thread.</summary>
     public void Add(Player[] players, Dispute dispute)
     {
-        // The player with fewer disputes decides the position, and need not wait because of the opponent. Disputes from before a
+        // The player with fewer disputes decides the position, so as not to suffer from the opponent's. Disputes from before a
         // restart have no client network, and come first.
         TimeSpan delay = players.Select(player => player.Network).Distinct()
             .Min(network => network == default ? TimeSpan.Zero : limiter.Reserve(network, maxDelay));

@@ -4,8 +4,8 @@ using System.Runtime.InteropServices;
 
 namespace Server;
 
-/// <summary>One of this computer's addresses, to send datagrams from. Clients ignore answers from any other address than the one
-/// they have contacted, but by default the system prefers its temporary address to the one that friends know.</summary>
+/// <summary>One of this computer's addresses, for use as the source of datagrams. Clients ignore datagrams from any address but
+/// the one that they have contacted, while the system by default prefers a temporary IPv6 address.</summary>
 sealed class LocalAddress(IPAddress address)
 {
     // The layout of `msghdr` on Linux, for 32 and 64 bits.
@@ -34,7 +34,8 @@ sealed class LocalAddress(IPAddress address)
         if (!OperatingSystem.IsLinux() || socket.AddressFamily != AddressFamily.InterNetworkV6) return false;
         buffer ??= GC.AllocateArray<byte>(dataOffset + 2048, pinned: true);
         nint start = Marshal.UnsafeAddrOfPinnedArrayElement(buffer, 0);
-        // Destination, reference to the data, and a control message with the source address, after its size and type.
+        // Fill the buffer with the destination, a reference to the data, and a control message: its size, its type, and the
+        // source address.
         const int buffersOffset = 32, controlOffset = 64;
         to.Buffer.Span[..to.Size].CopyTo(buffer);
         MemoryMarshal.Write(buffer.AsSpan(buffersOffset), start + dataOffset);

@@ -8,13 +8,13 @@ namespace Server;
 /// they do not, the judge replays the match. All calls need the lock of the match.</summary>
 sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
 {
-    /// <summary>In ms: how long to wait for the second result, and how long if that client is away.</summary>
+    /// <summary>Timeouts for the second client's result, in ms: normally, and if that client is away.</summary>
     const int secondResultTimeout = 60000, awayResultTimeout = 3000;
 
     readonly MatchClient[] clients = match.Clients;
     /// <summary>How often each client has reported the end of a match that was not over.</summary>
     readonly int[] falseResults = new int[2];
-    /// <summary>When the first client has reported a result.</summary>
+    /// <summary>Time of the first reported result.</summary>
     long resultSince = MatchRelay.Now;
 
     /// <summary>Whether the match was restored after a restart. That happens only once: if the match crashes the judge, and the
@@ -152,8 +152,8 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         GiveUp(loser, "differs");
     }
 
-    /// <summary>Ends the match without a winner, as nobody can tell which client is right. One that is still playing continues
-    /// alone, whatever the other has reported.</summary>
+    /// <summary>Ends the match without a winner, as nobody can tell which client is right. A client that has not reported a
+    /// result yet continues alone.</summary>
     void EndUndecided()
     {
         string[] reported = [.. clients.Select(client => client.Goals is { } goals ? $"{goals[0]}-{goals[1]}" : "nothing")];
@@ -161,8 +161,8 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         End([0, 0], "differs", client => client.Goals is { } goals ? Result(goals, -1, false, Played, "differs") : null);
     }
 
-    /// <summary>Lets both clients continue alone; the match does not count. But a player whose matches have diverged with three
-    /// different opponents loses: that is no longer the fault of the connection.</summary>
+    /// <summary>Lets both clients continue alone; the match does not count. Exception: a player whose matches have diverged with
+    /// three different opponents loses, as the connection can no longer be to blame.</summary>
     void EndDesynced()
     {
         const int maxOpponents = 3;
@@ -193,8 +193,8 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         // Results are stored before the match itself: they may fit on a disk that is nearly full.
         foreach (var (client, connection, result) in missed)
         {
-            // When the player gets this message, the game no longer knows the match. The seed shows whether it has received the
-            // result already.
+            // The player may get this message when the game has forgotten the match, so add what describes it. By the seed, the
+            // game recognises a result that it has already received.
             result["seed"] = match.Seed;
             result["side"] = client.Side;
             result["rival"] = clients[1 - client.Side].Player.Account.Describe();

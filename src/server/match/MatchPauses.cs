@@ -6,7 +6,7 @@ sealed class MatchPauses(MatchClient[] clients, ServerOptions options)
 {
     const int maxTimeOuts = 3;
 
-    /// <summary>What one client has reported since play last continued.</summary>
+    /// <summary>Reports from one client since play last continued.</summary>
     struct Reports
     {
         public long? ReplaySince, TimeOutSince;
@@ -23,7 +23,7 @@ sealed class MatchPauses(MatchClient[] clients, ServerOptions options)
     public bool IsStopped => stoppedAt != null;
 
     /// <summary>Grants a player a time-out, which begins at the next opportunity. Returns false if play has already stopped, or
-    /// if the player has had all of them.</summary>
+    /// if the player has no time-outs left.</summary>
     public bool RequestTimeOut(int side)
     {
         if (IsStopped || ++timeOuts[side] > maxTimeOuts) return false;

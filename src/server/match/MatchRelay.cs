@@ -22,8 +22,8 @@ sealed class MatchRelay : IDisposable
     readonly Thread readThread, matchThread;
     volatile bool isStopping;
     int lastId, lastConversation;
-    /// <summary>The lower half of each conversation's number, by which valid datagrams are recognised. It is higher than the IDs
-    /// of messages in a match, so that clients can tell these from datagrams of KCP.</summary>
+    /// <summary>The lower 16 bits of all conversation numbers, by which valid datagrams are recognised. Higher than any message
+    /// ID in a match, so that clients can distinguish KCP datagrams from plain messages.</summary>
     readonly ushort conversationTag = (ushort)RandomNumberGenerator.GetInt32(60000, 65536);
 
     public MatchRelay(ServerOptions options, int port)
@@ -33,7 +33,7 @@ sealed class MatchRelay : IDisposable
         Port = port;
         socket = new Socket(options.Address.AddressFamily, SocketType.Dgram, ProtocolType.Udp);
         if (options.Address.Equals(IPAddress.IPv6Any)) socket.DualMode = true;
-        // Without this setting, a datagram to a client whose port is closed would end the reading.
+        // On Windows, a datagram to a closed port would otherwise make the next read fail.
         const int reportsClosedPorts = unchecked((int)0x9800000C);
         if (OperatingSystem.IsWindows()) socket.IOControl(reportsClosedPorts, [0, 0, 0, 0], null);
         socket.ReceiveBufferSize = socket.SendBufferSize = 4 << 20;
@@ -64,8 +64,7 @@ sealed class MatchRelay : IDisposable
         get { lock (matches) return matches.Count(match => !match.HasTwoResults); }
     }
 
-    /// <summary>Number of input batches sent since the start, and of those that were sent more than 20 ms after their
-    /// time.</summary>
+    /// <summary>Number of input batches sent since the start, and how many of them were more than 20 ms late.</summary>
     public long BatchesSent, LateBatches;
 
     public static long Now => Environment.TickCount64;

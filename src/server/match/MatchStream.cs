@@ -5,11 +5,11 @@ using static Server.MatchProtocol;
 
 namespace Server;
 
-/// <summary>What both clients of a match get, in the same order: batches with the input of both players, and events that happen
-/// between them. Everything is recorded: a client that reconnects replays it in a moment.</summary>
+/// <summary>The messages that both clients of a match get in the same order: batches with the input of both players, and events
+/// between them. All are recorded, so that a client that reconnects can quickly replay what it has missed.</summary>
 sealed class MatchStream(MatchClient[] clients)
 {
-    /// <summary>Match time that one batch covers, in ms. Batches are sent at the same rate, in real time.</summary>
+    /// <summary>Match time covered by one batch, in ms. Also the real time between two batches.</summary>
     public const double BatchDuration = StepsPerInput * StepDuration;
     /// <summary>Size of a record entry in bytes: six for the input of each player, as in the message. Entries for events begin
     /// with four bytes of 255, which is no valid input.</summary>
@@ -46,10 +46,11 @@ sealed class MatchStream(MatchClient[] clients)
     /// <summary>Adds an event, scheduled for the same match time on both clients. `kind`: its code in the record.</summary>
     public void AddEvent(MatchClient client, int id, byte kind, JsonObject content)
     {
-        // Clients may report false steps, but none can be further than the input sent so far and the few that it can predict.
+        // Don't trust the steps that clients report: they cannot be further than the input sent so far plus the few inputs that
+        // they may predict.
         int step = Math.Min(Math.Max(clients[0].Input.Step, clients[1].Input.Step),
             (EntryCount + MaxPredictedInputs) * StepsPerInput);
-        // A second later: neither client has played that far.
+        // Schedule the event a second later, as neither client has played that far.
         int time = step * StepDuration + 1000;
         content["side"] = client.Side;
         content["time"] = time;

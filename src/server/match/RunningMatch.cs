@@ -78,7 +78,7 @@ sealed class RunningMatch
     /// <summary>Whether both clients have reported a result, but different ones: nobody plays the match any more.</summary>
     public bool HasTwoResults => Array.TrueForAll(Clients, client => client.Goals != null);
 
-    /// <summary>Whether the player can start another match. There is no need to wait for the judge.</summary>
+    /// <summary>Whether the player can start another match. There is no need to wait for the judge's verdict.</summary>
     public bool IsOverFor(Player player) => IsOver || FindClient(player) is { HasLeft: true } or { Goals: not null };
 
     MatchClient Other(MatchClient client) => Clients[1 - client.Side];
@@ -199,8 +199,8 @@ sealed class RunningMatch
         }
     }
 
-    /// <summary>Calls off a match that has not begun. `player`, who had invited `rival`, has begun something else
-    /// meanwhile.</summary>
+    /// <summary>Calls off the match between `player` and `rival` if it has not begun, because `player` has started something else
+    /// since sending the invitation.</summary>
     public void CallOff(Player player, int rival)
     {
         lock (gate)
@@ -208,7 +208,7 @@ sealed class RunningMatch
                 outcome.CallOff("busy");
     }
 
-    /// <summary>Treats the player as absent, when he has disconnected or started the next match.</summary>
+    /// <summary>Treats the player as absent, after a disconnect or the start of the next match.</summary>
     public void OnPlayerLeft(Player player)
     {
         lock (gate)
@@ -250,7 +250,7 @@ sealed class RunningMatch
 
     // The clock
 
-    /// <summary>Advances the match. Returns the time at which this has to be called again, in ms.</summary>
+    /// <summary>Advances the match. Returns the time of the next call, in ms.</summary>
     public double Advance(double time)
     {
         if (time < nextUpdate) return nextUpdate;
@@ -286,7 +286,7 @@ sealed class RunningMatch
             if (!pauses.IsStopped) Stream.AddInput();
         }
         foreach (MatchClient client in Clients)
-            // If its TCP connection still works, the client loads the match again and may use that instead.
+            // UDP is blocked. The client has to load the match again, and can then use TCP.
             if (!client.Transport.Flush()) SendMatch(client, true);
         return nextBatch;
     }

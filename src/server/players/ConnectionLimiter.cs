@@ -20,7 +20,7 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
 
     ServerOptions Options => options;
 
-    /// <summary>Number of connections from a client network, and of those that have not signed in yet.</summary>
+    /// <summary>Number of connections from a client network, and how many of them have not signed in yet.</summary>
     internal sealed class NetworkCounts
     {
         public int Connections, Unauthenticated;
@@ -115,8 +115,8 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
 
     sealed class Listener(ConnectionLimiter limiter, Socket socket) : IConnectionListener
     {
-        /// <summary>The buffer holds two messages of maximum length: a client whose messages are delayed cannot fill any more
-        /// memory.</summary>
+        /// <summary>Its read buffers hold two messages of maximum length, so that a client whose messages are delayed cannot fill
+        /// the memory.</summary>
         readonly SocketConnectionContextFactory contextFactory = new(new() { MaxReadBufferSize = 1 << 16 }, NullLogger.Instance);
         /// <summary>Refused connections, with the time to close each of them, the earliest first.</summary>
         readonly Queue<(Socket Socket, long CloseAt)> refused = [];
@@ -147,14 +147,15 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
                 }
                 catch (SocketException fault)
                 {
-                    // The client has disconnected already, or the process has no more file descriptors: then a connection has to
-                    // end first.
+                    // The client has disconnected already, or the process has run out of file descriptors: in that case, wait for
+                    // another connection to end.
                     if (fault.SocketErrorCode == SocketError.TooManyOpenSockets) await Task.Delay(100, CancellationToken.None);
                 }
             }
         }
 
-        /// <summary>Closes a connection after a delay: clients that are disconnected at once reconnect at once.</summary>
+        /// <summary>Closes a refused connection after a delay, as many clients reconnect as soon as they are
+        /// disconnected.</summary>
         void CloseLater(Socket call)
         {
             const int maxRefused = 1000;
@@ -170,8 +171,8 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
             call.Close(0);
         }
 
-        /// <summary>Closes connections once per second: a timer for each would cost more than the connections
-        /// themselves.</summary>
+        /// <summary>Closes refused connections when their time has come. Checks once per second: a timer for each would cost more
+        /// than the connections themselves.</summary>
         async Task CloseRefused()
         {
             while (true)

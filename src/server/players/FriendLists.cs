@@ -34,8 +34,8 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
         // All friends of a player have to fit into one message.
         bool CanAddFriend(int account) => store.GetFriends(account).Count < maxFriends;
 
-        // Only a few requests can wait for an answer. Older accounts can replace the newest one, so that new accounts cannot fill
-        // the list.
+        // Whether the friend can get another request. If the list is full, the request of the newest account makes room for those
+        // of older accounts, so that new accounts cannot fill the list.
         bool CanRequest(int friend)
         {
             List<Account> requests = store.GetFriendRequests(friend);
@@ -70,7 +70,8 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
             if (players.TryGetValue(friend.Id, out Player? other)) Update(other);
     }
 
-    /// <summary>Sends the friend list: at once, or after the minimum interval, with all changes until then.</summary>
+    /// <summary>Sends the friend list: at once if the last update was long enough ago, otherwise after the minimum interval, with
+    /// all changes until then.</summary>
     void Update(Player player)
     {
         long delay = player.FriendListTime + updateInterval - Now;

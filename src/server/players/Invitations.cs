@@ -5,7 +5,7 @@ namespace Server;
 /// <summary>An invitation that the player who got it has not answered yet.</summary>
 sealed record Invitation(Player Host, string LineUp, bool HelpsIdle, long Expires);
 
-/// <summary>Friends invite each other to a match, which begins when both agree.</summary>
+/// <summary>Lets friends invite each other to a match, which begins when the invited player accepts.</summary>
 sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, OperatorLog log, Dictionary<int, Player> players)
 {
     const int maxLineUpLength = 8000;
@@ -28,7 +28,7 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
                 && store.AreFriends(host.Id, guest.Id) && (open == null || open.Host == host)
                 && guest.DeclinedUntil.GetValueOrDefault(host.Id) <= Now;
             if (!possible) SendAnswer(host, user, false);
-            // The guest has not answered yet: a second invitation would appear after the answer, over the match.
+            // The guest has not answered yet. Update the invitation: a second one would appear after the answer, over the match.
             else if (open != null) guest!.Invitation = open with { LineUp = lineUp, HelpsIdle = auto };
             else
             {
@@ -61,7 +61,7 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
         int user = json.Int("user", 1, int.MaxValue);
         bool accepts = json.Bool("yes");
         string lineUp = accepts ? ReadLineUp(json) : "";
-        // The host can also say no, having begun something else since the invitation.
+        // The host of an invitation can also cancel it like this, after starting something else. `guest` is then the host.
         if (!accepts) guest.Match?.CallOff(guest, user);
         RunningMatch match;
         RunningMatch?[] previousMatches;
@@ -73,7 +73,7 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
             if (!accepts) guest.DeclinedUntil[host.Id] = Expiry;
             bool begins = accepts && invitation.Expires >= Now && host.IsFree && guest.IsFree && !relay.RefusesMatches;
             SendAnswer(host, guest.Id, begins);
-            // The invitation has expired, or the host has disconnected.
+            // The match cannot begin, for example because the invitation has expired or the host has disconnected.
             if (accepts && !begins) SendAnswer(guest, user, false);
             if (!begins) return;
             previousMatches = [host.Match, guest.Match];

@@ -120,7 +120,7 @@ sealed class Lobby
         foreach (Player player in returned) SendMissedResults(player);
     }
 
-    /// <summary>Sends the results of matches that ended while the player was disconnected, or in the next match.</summary>
+    /// <summary>Sends the results of matches that ended while the player was disconnected or already in another match.</summary>
     void SendMissedResults(Player player)
     {
         if (player.Connection is not { } connection) return;
@@ -132,7 +132,7 @@ sealed class Lobby
         }
     }
 
-    /// <summary>Signs a player in, with the ticket from the connection before.</summary>
+    /// <summary>Signs a player in with the ticket that the game got on its previous connection.</summary>
     void Enter(Connection from, JsonElement json)
     {
         string host = json.Text("host", 255);
@@ -145,7 +145,7 @@ sealed class Lobby
                 throw new InvalidDataException("The server is full.");
             if (evicted?.Connection is { } connection)
             {
-                // Free the slot at once, or the next player to arrive could be given the same one.
+                // Remove the evicted player at once, or the next player to arrive would evict the same one.
                 OnDisconnected(connection);
                 connection.Close();
             }

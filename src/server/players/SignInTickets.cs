@@ -17,8 +17,8 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
     const int lifetime = 60000;
 
     readonly Dictionary<string, SignInTicket> tickets = [];
-    /// <summary>Limits for new accounts, per client network and in total. If an attack uses up the total, each provider still
-    /// gets a few: the attackers can only come from some of them.</summary>
+    /// <summary>Limits for new accounts, per client network and in total. If an attack uses up the total, each internet provider
+    /// still gets a few accounts: the attackers can only come from some of the providers.</summary>
     readonly RateLimiter accountsPerNetwork = new(options.NewAccountsPerHour, 60),
         accountsInTotal = new(20 * options.NewAccountsPerHour, 60),
         accountsPerProvider = new(Math.Max(1, options.NewAccountsPerHour / 10), 60);
@@ -63,7 +63,7 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
         {
             foreach (var (other, ticket) in tickets)
                 if (ticket.Expires < Now) tickets.Remove(other);
-            // The network with the most open tickets loses one.
+            // There are too many tickets: remove the oldest one of the client network that has the most.
             if (tickets.Count >= options.MaxTickets)
             {
                 ClientNetwork largest = tickets.Values.CountBy(ticket => ticket.Network).MaxBy(count => count.Value).Key;

@@ -33,8 +33,8 @@ public sealed class DatagramSeal
         return length + Size;
     }
 
-    /// <summary>Removes number and hash. Returns false if somebody else has sent this. `isFresh`: it is not a copy of an earlier
-    /// datagram, so that its source address is that of the other end.</summary>
+    /// <summary>Removes number and hash. Returns false if the datagram does not come from the other end. `isFresh`: it is not a
+    /// copy of an earlier datagram, so its source address is that of the other end.</summary>
     public bool Open(ref ReadOnlySpan<byte> datagram, out bool isFresh)
     {
         isFresh = false;

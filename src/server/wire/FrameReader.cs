@@ -2,7 +2,7 @@ using System.Buffers.Binary;
 
 namespace Server;
 
-/// <summary>Splits a stream of bytes into messages: each follows its length in network byte order.</summary>
+/// <summary>Splits a stream of bytes into messages, each of which is preceded by its length in network byte order.</summary>
 public sealed class FrameReader
 {
     public const int MaxBytes = short.MaxValue;

@@ -176,7 +176,8 @@ public sealed class KcpSession
     // Datagrams in
 
     /// <summary>Processes a datagram. Returns a negative number if it is damaged or belongs to another session. `regular`: it
-    /// comes from the peer itself.</summary>
+    /// comes directly from the peer, so its window size and timestamps are current. `ackNoDelay`: acknowledges it at
+    /// once.</summary>
     public int Input(byte[] data, int index, int size, bool regular, bool ackNoDelay) =>
         Input(data.AsSpan(index, size), regular, ackNoDelay);
 

@@ -6,9 +6,9 @@ public static class MatchProtocol
 {
     /// <summary>Duration of a match step, in ms.</summary>
     public const int StepDuration = 10;
-    /// <summary>Match steps that share one input of each player.</summary>
+    /// <summary>Number of successive match steps that use the same input.</summary>
     public const int StepsPerInput = 3;
-    /// <summary>Inputs that a game can predict, and so play ahead of the server.</summary>
+    /// <summary>Number of inputs that a game may predict, in order to play ahead of the server.</summary>
     public const int MaxPredictedInputs = 3;
 
     public const int PlayersPerTeam = 11;

@@ -6,7 +6,8 @@ using System.Text.Json.Nodes;
 
 namespace Server;
 
-/// <summary>A message: its ID, then its content, which is usually a JSON text after its length.</summary>
+/// <summary>Creates and reads messages. A message consists of its ID and its content: usually the length of a JSON text, then the
+/// text.</summary>
 public static class ServerMessage
 {
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
