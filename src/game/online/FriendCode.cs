@@ -2,8 +2,8 @@ using Server;
 
 namespace LuaFramework;
 
-/// <summary>The code that friends give each other to meet in a match: the server's code and two check letters, which reveal
-/// typing errors before the server is asked.</summary>
+/// <summary>The code by which users add each other as friends: the player's code on the server, then two check letters, which
+/// reveal typing errors before the server is asked.</summary>
 public static class FriendCode
 {
     const int codeLength = 6, checkLength = 2;

@@ -12,7 +12,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 {
     const int maxSamples = 6;
     const double pingInterval = 5;
-    /// <summary>Seconds after which the timestamps of pings begin again at 0. Otherwise these 32-bit numbers would become too
+    /// <summary>Seconds after which the timestamps of pings begin again at 0. Otherwise these 32-bit floats would become too
     /// coarse after a day.</summary>
     const double timestampRange = 1024;
 

@@ -14,7 +14,7 @@ sealed class LateSignalFilter(MatchRunner runner)
     {
         bool isOld = runner.IsCatchingUp || runner.Match.GetMatchTimeMs() > signal.Time + maxAge;
         if (!isOld || CountsWhenLate(signal.Kind)) view.Show(signal);
-        // The score has to be updated all the same.
+        // Don't show an old goal, but update the score.
         else if (signal.Kind == MatchSignalKind.Goal)
             view.Show(new(MatchSignalKind.Notification, Text: NotiConst.Goal_Scored) { Time = signal.Time });
     }
@@ -24,7 +24,7 @@ sealed class LateSignalFilter(MatchRunner runner)
     {
         MatchSignalKind.ReplayBegins => runner.Match.IsPlayback(),
         MatchSignalKind.PauseWindow => runner.Match.IsSetting(),
-        // A goal counts until the next kick-off.
+        // A late goal is still worth showing until the next kick-off.
         MatchSignalKind.Goal => !runner.IsCatchingUp && runner.Match.GetRestartFlag(),
         MatchSignalKind.PeriodEnds => false,
         >= MatchSignalKind.CameraView and <= MatchSignalKind.PlayResumes => true,

@@ -145,7 +145,7 @@ sealed class MatchJudge : IDisposable
     {
         MatchSimulation match = online.Match;
         uint[]? checksums = null;
-        // Once all recorded input has been played, the match stands still.
+        // Stop at the end of the match, or after 100 ticks without progress: then all recorded input has been played.
         for (int idle = 0; idle < 100 && match.AnnouncedEnd == MatchEndType.None; idle++)
         {
             if (isStopping) throw new OperationCanceledException();

@@ -18,7 +18,7 @@ sealed class MatchStreamReader(MatchRunner runner, bool isRejoining)
     /// <summary>Number of entries of the record that have not arrived yet. -1: the record has not begun.</summary>
     int missingEntries = isRejoining ? -1 : 0;
     bool resumesWithNext, resumesInRecord, markIsUsed;
-    /// <summary>The last `Mode` of each team in discarded input. It counts with the next input.</summary>
+    /// <summary>The last `Mode` of each team in discarded input. Takes effect with the next input.</summary>
     short discardedMode0 = -1, discardedMode1 = -1;
 
     /// <summary>Whether the client has received everything that was played before it joined.</summary>

@@ -127,7 +127,8 @@ public sealed class NetworkManager : Manager
     public void AuthUdp() => Connection.AuthUdp();
     /// <summary>Sends a ping now, and another one every 30 s.</summary>
     public void SendPing() => Connection.SendPing();
-    /// <summary>Reports the number of failures to the server's operator, when the connection has been restored.</summary>
+    /// <summary>Resets the number of failed connections, now that one has succeeded, and reports it to the server's
+    /// operator.</summary>
     public void ResetConnCount()
     {
         if (reconnectCount > 0)

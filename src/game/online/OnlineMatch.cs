@@ -10,8 +10,8 @@ namespace LuaFramework;
 public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind, string Reason);
 
 /// <summary>An online match, simulated on both clients. The server sends both the same input, for 30 ms of match time at a time,
-/// and this client sends the input of its own user. Everything that happens between two steps is synchronised as well. `View`
-/// receives the signals of the match.</summary>
+/// and events that take effect at the same match time. This client sends the input of its own user. `View` receives the signals
+/// of the match.</summary>
 public sealed class OnlineMatch : IMatchInput, IMatchView
 {
     /// <summary>Null if the match is only replayed, without a server.</summary>
@@ -49,7 +49,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// <summary>Whether this client plays on alone, because the two matches have diverged or the opponent has left.</summary>
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
-    /// <summary>Seconds without input from the server, while some is expected.</summary>
+    /// <summary>Seconds since the last input from the server, or 0 while none is expected.</summary>
     public double TimeWithoutInput =>
         Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerConnection.Now - lastInputTime);
 
@@ -155,7 +155,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
 
     // Sent messages
 
-    /// <summary>Reports the loading progress. At 100, the other client must have the same checksum.</summary>
+    /// <summary>Reports the loading progress. At 100 percent, adds the match's checksum, which has to be the same on both
+    /// clients.</summary>
     public void ReportLoading(int percent)
     {
         JsonObject json = new() { ["mark"] = percent };
@@ -166,7 +167,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         Send(MessageId.Loading, json);
     }
 
-    /// <summary>Whether input has to be sent. Call once per tick: one message covers 30 ms, whatever the tick rate.</summary>
+    /// <summary>Whether input has to be sent in this tick: 30 times per second, whatever the tick rate. Call once per
+    /// tick.</summary>
     public bool IsInputDue(int tickRate) => HasBegun && !IsAlone && Result == null && (tickRate != 60 || ticks++ % 2 == 0);
 
     /// <summary>Sends the local user's input. Call when it is due, before the match advances.</summary>

@@ -122,8 +122,7 @@ sealed class OnlineSession : IView
         SendMessage(NotiConst.Show_Wait_Rival, isAway ? waitValue : 0);
     }
 
-    /// <summary>Removes all notices, when the match is over: nobody is waiting any more, and users who were called back into the
-    /// match are connected again.</summary>
+    /// <summary>Removes the notices about a poor connection or an absent opponent, because the match is being closed.</summary>
     public void Close()
     {
         Controller.Instance.RemoveViewCommand(this, NotiConst.Pause_Panel_Close);

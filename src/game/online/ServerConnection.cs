@@ -180,8 +180,8 @@ public sealed class ServerConnection : IDisposable
 
     // Receiving
 
-    /// <summary>Handles all queued messages, including those that arrive meanwhile. An exception loses only the message that
-    /// caused it.</summary>
+    /// <summary>Handles the queued messages, for at most `maxTickTime`. An exception loses only the message that caused
+    /// it.</summary>
     public void Process()
     {
         // Do this first: otherwise a match would get its input a tick later.

@@ -30,7 +30,7 @@ public static class ServerTrust
         string host = parts[0].Trim('[', ']'), code = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
         if (Uri.CheckHostName(host) == UriHostNameType.Unknown) return false;
         if (code != "" && !ServerFingerprint.IsCode(code)) return false;
-        // Users who run a server may type the address that they give to friends: connect locally, as without it.
+        // Users who run a server may type the address that they give to friends: connect locally, as if they had typed nothing.
         if (IsThisComputer(host)) (host, code) = (AppConst.LocalServerIP, "");
         AppConst.UseServer(host);
         // Typing the code also confirms a server whose key has changed.
@@ -81,8 +81,8 @@ public static class ServerTrust
         }
     }
 
-    /// <summary>Returns the short code of the rejected key, which the user can compare with the one shown to the server's
-    /// owner.</summary>
+    /// <summary>Returns the short code of the rejected key. The user can compare it with the code that the server's operator
+    /// sees.</summary>
     internal static string GetRejectedCode(string host)
     {
         lock (rejectedKeys) return rejectedKeys.TryGetValue(host, out string? key) ? ServerFingerprint.GetCode(key) : "";
@@ -109,7 +109,8 @@ public static class ServerTrust
         return Convert.ToHexString(SHA256.HashData([.. GetSecret(), .. key]));
     }
 
-    /// <summary>Signs a text, so that the user can later be sure to have written it, wherever it was stored since.</summary>
+    /// <summary>Signs a text with the user's secret. By the signature, the game later recognises texts that this user has
+    /// written, wherever they were stored.</summary>
     public static string Seal(string text) => Convert.ToHexString(HMACSHA256.HashData(GetSecret(), Encoding.UTF8.GetBytes(text)));
 
     static byte[] GetSecret()
