@@ -29,7 +29,7 @@ public sealed class GameSDKManager : Manager
         SendPhoneModel($"{RuntimeInformation.OSDescription.Replace('|', ' ')}|{RuntimeInformation.OSArchitecture}|");
     }
 
-    /// <summary>Handles the Back key on the login panel. After that, scripts handle these keys, which also pause a match or
+    /// <summary>Handles the Back keys on the login panel. After that, scripts handle them, as these keys also pause a match or
     /// shoot.</summary>
     protected override void OnUpdate()
     {
@@ -154,7 +154,7 @@ public sealed class GameSDKManager : Manager
 
     public bool UseHighModel() => !deviceType.Contains("HUAWEI");
 
-    // After entering, creating or promoting a club. `info`: userID, nickname, level
+    // Called after a club has been entered, created or promoted. `info` has the fields userID, nickname and level.
 
     public void OnEnterGame(ScriptTable info)
     {

@@ -12,7 +12,7 @@ public sealed class LoadResource : Component
 
     public static LoadResource? Instance { get; private set; }
 
-    /// <summary>Whether the progress bar has reached its end.</summary>
+    /// <summary>Whether the progress bar for copying the game's files is full, or was not needed.</summary>
     public bool ExtractResourceFinish { get; private set; } = true;
 
     protected override void OnCreate()

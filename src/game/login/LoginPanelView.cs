@@ -14,8 +14,7 @@ public sealed class LoginPanelView : View
     LoginServers servers = null!;
     LoginAgreement agreement = null!;
     bool isShown, shouldShow;
-    /// <summary>What the user wants to register. 0: nothing, 1: an account without a name, 2: one with name and
-    /// password.</summary>
+    /// <summary>Requested registration. 0: none, 1: an account without a name, 2: one with name and password.</summary>
     int registerMode;
 
     public static LoginPanelView? Instance { get; private set; }
@@ -110,7 +109,7 @@ public sealed class LoginPanelView : View
 
     public void ShowVersion() => Require<Text>("Version").Value = VersionManager?.Version ?? "";
 
-    /// <summary>Shows the captain of the user's club. For users who return to this panel.</summary>
+    /// <summary>Shows the captain of the user's club behind the panel, for users who return to it.</summary>
     public void ShowPlayerBg()
     {
         root.Pages("BgRefresh").Index = 1;

@@ -159,7 +159,7 @@ public sealed class NoticePanelView : View
         NoticeEntry notice = notices[(int)item.Data!];
         contentPane.Pages("c1").Index = notice.title == "" ? 1 : 0;
         titleField.Value = notice.title;
-        // Signed entries are marked outside the text and in gold, which other entries cannot use.
+        // Signed entries can be recognised: by a label outside the text, and because only they can use colours.
         titleField.OneColor = contentField.OneColor = !notice.isSigned;
         Uri address = new(AppConst.NoticeUrl);
         makersField.Visible = notice.isSigned;

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>Checks at the start whether files or software are missing. If so, tells the user; when he has installed the software,
-/// the start continues.</summary>
+/// <summary>Checks at the start whether game files or required software are missing. Without the files, tells the user and quits.
+/// Missing software can be installed: after the user has confirmed the message, checks again.</summary>
 public sealed class CheckEnvironmentCommand : ControllerCommand
 {
     public override void Execute(IMessage message)

@@ -8,7 +8,7 @@ partial class MainManager
 
     const string stadium = "SceneLogin";
 
-    /// <summary>Interval for checking slow conditions.</summary>
+    /// <summary>Interval for checking conditions that can take long, in seconds.</summary>
     static readonly Wait waitDotOneSec = 0.1;
 
     /// <summary>`isStadiumReady`: the scene behind the login panel has been drawn once, and can be shown at any time. `isLoaded`:

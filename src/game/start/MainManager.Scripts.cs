@@ -4,7 +4,7 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>What scripts can ask of the application: the session on the server, matches, and reports.</summary>
+/// <summary>Functions of the application that scripts can call: for the session on the server, matches, and reports.</summary>
 partial class MainManager
 {
     const float heartBeat = 5;
@@ -120,7 +120,7 @@ partial class MainManager
     // Matches
 
     /// <summary>Leaves the menus for a match, whose kind the scripts have chosen in `GameSettings`. `oppAutoMode`: in an online
-    /// match, the computer plays for the opponent while he presses nothing. `randomSeed` 0: a random one.</summary>
+    /// match, whether the computer plays for an idle opponent. `randomSeed` 0: a random one.</summary>
     public void LoadSceneBattle(int mySideId, int matchDifficulty, bool oppAutoMode, uint randomSeed)
     {
         GameSettings settings = GameSettings.Instance;

@@ -21,7 +21,7 @@ static class GameCopy
             || File.ReadAllText(MarkerFile) != Marker(PackagedList)) return false;
         try
         {
-            // The version file is only written after the other files of an update, or at the next start.
+            // Ignore the version file: it is only written after the other files of an update, or at the next start.
             return PackageList.Parse(File.ReadAllBytes(list)).Files.All(file =>
                 file.Name == PackageList.VersionName || file.Matches(Path.Combine(GameFolders.Data, file.Name), verifyContents));
         }

@@ -52,7 +52,7 @@ public sealed class GameManager : Manager
         if (GameCopy.IsCurrent()) yield break;
         LoadResource? view = LoadResource.Instance;
         view?.StartExtractResource();
-        // If the game was started twice, both processes would copy to the same folder.
+        // If the game was started twice, wait for the other process: both would copy to the same folder.
         FileStream? folderLock = null;
         while (GameFolders.TryFileWork(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
             yield return Wait.NextTick;
@@ -61,7 +61,7 @@ public sealed class GameManager : Manager
         view?.ExtractResource(100);
         string before = VersionManager!.Version;
         VersionManager.ReadLocalVersion();
-        // An update that was in the old copy is offered again.
+        // If the old copy was newer, because it contained an update, look for that update again.
         if (VersionManager.Version != before) yield return VersionManager.CompareVersion();
     }
 
@@ -77,7 +77,8 @@ public sealed class GameManager : Manager
         ResourceInited(update.IsInstalled);
     }
 
-    /// <summary>Makes the game use the files in their folder. `isHotUpdate`: an update has just changed them.</summary>
+    /// <summary>Loads the game's files from their final folder from now on. `isHotUpdate`: an update has just changed
+    /// them.</summary>
     void ResourceInited(bool isHotUpdate)
     {
         Progress(3);
@@ -123,7 +124,7 @@ public sealed class GameManager : Manager
         });
     }
 
-    // Steps of an update, for scripts. Each does everything that is still to be done.
+    // Steps of an update, for scripts. Each function also performs the remaining steps.
     public Routine CheckVersionCallBack() => CheckExtractResource();
     public Routine GetUpdateResInfo() => CheckUpdate();
     public Routine UpdateResource() => CheckUpdate();

@@ -23,7 +23,7 @@ sealed class GameUpdate(GameManager manager)
         while (newList == null && !IsGivenUp) yield return manager.Run(GetUpdateResInfo());
         if (needHotUpdate && !IsGivenUp) yield return LoadTipsView.TellAndWait("BootUpdate", Util.GetSize(needHotUpdateFileSize));
         while (!IsInstalled && !IsGivenUp) yield return manager.Run(UpdateResource());
-        // An update that was interrupted while it was installed leaves an incomplete copy.
+        // If the installation was interrupted, the copy is incomplete: replace it.
         if (IsGivenUp) yield return manager.CheckExtractResource();
     }
 

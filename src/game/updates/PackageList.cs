@@ -74,8 +74,8 @@ sealed class PackageList
         return key.VerifyData(text, signature, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence);
     }
 
-    /// <summary>Whether the list belongs to this version. Otherwise an old signed list could pass as a new version, or that of a
-    /// program as one of game files.</summary>
+    /// <summary>Whether the list belongs to this version, and to a program or to game files as `isProgram` says. Without this
+    /// check, a server could offer an old signed list as a new version.</summary>
     public bool BelongsTo(string version, bool isProgram) => files.Exists(file =>
         file.Name == VersionName && file.MD5 == Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(version + "\n"))))
         && files.Exists(file => file.Name == string.Format(AppConst.APKNameFormat, version)) == isProgram;

@@ -49,7 +49,7 @@ public sealed class ThreadManager : Manager
 
     protected override void OnCreate() => new Thread(Work) { IsBackground = true, Name = "jobs" }.Start();
 
-    /// <summary>Ends or cancels the current job, and drops those that are waiting.</summary>
+    /// <summary>Cancels the current download, and drops the waiting jobs.</summary>
     protected override void OnDestroy() => end.Cancel();
 
     void Work()
