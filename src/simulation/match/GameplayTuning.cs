@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// <summary>Small rules that several parts of a match share.</summary>
+/// <summary>Helper functions and constants that several parts of a match share.</summary>
 public static class GameplayTuning
 {
     // Running
@@ -15,8 +15,8 @@ public static class GameplayTuning
         return mergeWalk && rank > 1 ? rank - 1 : rank;
     }
 
-    /// <summary>Returns the speed at which a player runs to a point at this distance: he slows down before he arrives. 10000 = 1
-    /// m and 1 m/s.</summary>
+    /// <summary>Returns a player's running speed for the distance that is left to his destination: he slows down before he
+    /// arrives. 10000 = 1 m or 1 m/s.</summary>
     internal static long GetRunSpeed(long distance, long maxSpeed = long.MaxValue) =>
         SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, maxSpeed);
 

@@ -51,7 +51,7 @@ sealed class GoalCelebration
         match.Signals.Send(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         match.Signals.Send(new MatchSignal(MatchSignalKind.ReplayEnds));
         match.Notifier.SendMatchEvent(MatchEventCode.ReplayEnds, 0, 0, 1);
-        // The user only looked back: play continues where it stopped.
+        // The replay did not follow a goal: play continues where it stopped.
         if (!match.GetRestartFlag()) return;
         // If the user opened the replay during the celebration, he has seen the goal: do not show it again.
         Time = Math.Max(Time, kReplayStart);

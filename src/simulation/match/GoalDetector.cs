@@ -12,7 +12,8 @@ sealed class GoalDetector
 
     /// <summary>Whether a goal was scored and play has not restarted yet.</summary>
     public bool GoalScored { get; private set; }
-    /// <summary>Whether the ball is in a goal, even if it went in while out of play or on predicted inputs.</summary>
+    /// <summary>Whether the ball is in a goal, even if no goal was counted because the ball was out of play or the step ran on
+    /// predicted inputs.</summary>
     internal bool BallInGoal { get; private set; }
     internal int ScoringSide { get; private set; } = -1;
     public MatchPlayer? Scorer { get; private set; }
@@ -84,8 +85,8 @@ sealed class GoalDetector
             match.Notifier.NotifyGoal(side, scorerId, scorerSide);
     }
 
-    /// <summary>Logs an error if the score differs from the goals that the teams have counted. In a championship, the score
-    /// decides who goes through.</summary>
+    /// <summary>Logs an error if the score differs from the number of goals that the teams have counted. Called in championships,
+    /// where the score decides who goes through.</summary>
     void CompareGoalCounts()
     {
         int home = match.GetTeam(0)!.GetGoalCount(), away = match.GetTeam(1)!.GetGoalCount();

@@ -29,8 +29,8 @@ public sealed partial class MatchSimulation
 
     public void ContinueAfterPause() => isSetting = false;
 
-    /// <summary>Announces the end of the match if it was scheduled for this time. During a time-out or a replay it comes at once,
-    /// because the match time stands still.</summary>
+    /// <summary>Announces the end of the match when its scheduled time has come. During a time-out or a replay, announces it
+    /// immediately, because match time stands still.</summary>
     internal void CheckMatchEnd()
     {
         ulong endTime = statistics.matchEndTimems;
@@ -54,12 +54,13 @@ public sealed partial class MatchSimulation
     {
         if (gameOver) return;
         gameOver = true;
-        // `SimGameData` lets scripts simulate the rest of the match, but the players have only played until now.
+        // Read the clock before `SimGameData`, which lets scripts simulate the rest of the match: the players have only played
+        // until now.
         ulong endTime = clock.DisplayedTime;
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, endTime);
         storyDirector?.UpdateTasks();
-        // Detached from the match, the players are fully rested when the line-ups are used again.
+        // Detach the line-ups from the match: otherwise their players would still be tired when the line-ups are used again.
         foreach (var team in teams) team.GetTeamData().Match = null;
         ResetTeamsBodyIK();
     }

@@ -43,15 +43,15 @@ public sealed partial class MatchSimulation
         ResetTeamsBodyIK();
     }
 
-    /// <summary>Makes all players look for the ball again. Call when the display jumps to another scene: otherwise their heads
-    /// would turn there from their old pose.</summary>
+    /// <summary>Resets where all players look. Call when the display jumps to another scene: otherwise their heads would visibly
+    /// turn from the old direction.</summary>
     internal void ResetTeamsBodyIK()
     {
         foreach (var team in teams) team.ResetBodyIK();
     }
 
     /// <summary>Starts the match from a recorded situation. `taker`: the player with the ball; `null`: the nearest one. Returns
-    /// whether he is in team 1.</summary>
+    /// whether the player with the ball is in team 1.</summary>
     internal bool ResetMatchState(FixVector3 position, ulong time, MatchPlayer? taker)
     {
         if (Defines.kFirstHalfTime < time) SetPeriod(MatchPeriod.SecondHalf);
@@ -105,7 +105,7 @@ public sealed partial class MatchSimulation
         SFix recovery = value switch
         {
             MatchPeriod.SecondHalf => GameDefines.FatigueHalfRelexP,
-            // In small teams everybody runs more. Without a rest, hardly any penalty would hit the goal.
+            // Players run more on small pitches. Without a rest they would be too tired to hit the goal with their penalties.
             MatchPeriod.Penalties when Options.IsSmallPitch => SFix.kOne,
             _ => SFix.kZero,
         };

@@ -1,7 +1,8 @@
 namespace Simulation;
 
-// Rollback: every step on predicted inputs has a snapshot, so that it can be undone. Each part of the match keeps its own state;
-// entry i of every ring belongs to the same step. Snapshots are taken between the two halves of a step.
+// Rollback: every step on predicted inputs has a snapshot, so that it can be undone. Each part of the match keeps its own
+// snapshots in a ring buffer; entries with the same index belong to the same step. Snapshots are taken between the two halves of
+// a step.
 public sealed partial class MatchSimulation
 {
     [Scratch] ulong snapshotClock;

@@ -88,7 +88,7 @@ public sealed class Possession
             attackingSide = home.IsAttacking() ? 0 : 1;
             return;
         }
-        // Under a high ball both teams consider themselves attacking. The ball then stays with the team that had it.
+        // If both teams count as attacking, as under a high ball, or neither does, the attacking team stays the same.
         var (attackers, defenders) = attackingSide == 0 ? (home, away) : (away, home);
         if (attackers.IsAttacking() || !defenders.IsAttacking()) return;
         attackingSide = defenders.GetIndex();

@@ -4,7 +4,7 @@ namespace Simulation;
 // and computes only a new last point.
 public sealed partial class Ball
 {
-    /// <summary>Height from which a ball counts as high until it lands.</summary>
+    /// <summary>Height from which a ball counts as high until it lands, 10000 = 1 m.</summary>
     const long kHighBall = 30000;
 
     // Working state of the simulation; it has no meaning between calls.
@@ -55,7 +55,8 @@ public sealed partial class Ball
         bounds.High = Math.Max(bounds.High, point.y);
     }
 
-    /// <summary>Adds the new points to the rectangles after the path has shifted: its first two and the last one.</summary>
+    /// <summary>Adds the new points to the rectangles after the path has shifted: the first two, which are now simulated instead
+    /// of predicted, and the last one.</summary>
     void ExtendPathBounds()
     {
         boundsStepsLeft--;
@@ -138,7 +139,8 @@ public sealed partial class Ball
         }
     }
 
-    /// <summary>Shifts the path by one point; only the last one is new.</summary>
+    /// <summary>Shifts the predicted path by one point and predicts a new last one. `watchedGoal`: goal for which `isGoalBound`
+    /// is updated, as the sign of x; 0: none.</summary>
     void ShiftPath(int watchedGoal)
     {
         Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);

@@ -26,7 +26,8 @@ public sealed partial class Ball : Undoable
     /// a real one.</summary>
     static readonly SFix rotationRadius = SFix.kHalf;
 
-    /// <summary>Multipliers for how hard a dribbler pushes the ball ahead of him, by gait.</summary>
+    /// <summary>Multipliers for how hard a dribbler pushes the ball ahead of him: `fdpFactor` when he sprints or accelerates,
+    /// `dpFactor` when he walks or slows down, `idleFactor` when he stands.</summary>
     public static readonly SFix fdpFactor = new(125, 100);
     public static readonly SFix dpFactor = new(130, 100);
     public static readonly SFix idleFactor = new(12, 10);

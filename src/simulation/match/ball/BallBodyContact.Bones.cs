@@ -65,8 +65,8 @@ public static partial class BallBodyContact
         return PositionOf(GetNodeMatrix(rig, ankle, clip, frame, default, ref root, FixVector3.One, false, true));
     }
 
-    /// <summary>Returns how far an ankle moves in 1/150 s, from its positions one frame before and after; at either end of the
-    /// clip, from the nearest frames with two neighbours.</summary>
+    /// <summary>Returns the velocity of an ankle, as its movement in 1/150 s, measured between the frames before and after
+    /// `frame`. The first and the last frame have the velocity of the frame next to them.</summary>
     internal static FixVector3 GetAnkleVelocity(FixVector3[] positions, int frame, int last)
     {
         int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;

@@ -153,8 +153,8 @@ public static partial class BallBodyContact
         return time * new SFix(11, 10);
     }
 
-    /// <summary>Returns a push multiplier: users can only play a ball at their player's feet, so he keeps it close unless he has
-    /// room.</summary>
+    /// <summary>Returns a multiplier for the push: below 1 for a user's player with opponents nearby, because users can only kick
+    /// a ball that is at their player's feet.</summary>
     static SFix GetClosenessFactor(MatchPlayer player)
     {
         const long crowdedDistance = 100000, freeDistance = 200000;
@@ -196,8 +196,8 @@ public static partial class BallBodyContact
         return maxBonus * SFix.Min(runAlignment, lookAlignment);
     }
 
-    /// <summary>Above 6 m/s, converts a running speed of the clips, whose top speed is `reference`, to that of a player with the
-    /// top speed `target`.</summary>
+    /// <summary>Scales a running speed above 6 m/s from clips with the top speed `reference` to a player with the top speed
+    /// `target`.</summary>
     internal static SFix RemapSprintSpeed(SFix speed, SFix reference, SFix target)
     {
         SFix threshold = GameDefines.kWalkSprintSwitch;

@@ -45,9 +45,9 @@ public static partial class BallBodyContact
         return velocity.ToSVector3();
     }
 
-    /// <summary>Returns the curve of a shot, as the angle in radians by which it starts outside of its target: 1/4 for a swerving
-    /// shot, otherwise up to 1/8, if the player hits the ball at a right angle to his body. Turns `velocity` by this
-    /// angle.</summary>
+    /// <summary>Returns the curve of a shot: 1/4 for a swerving shot, otherwise up to 1/8, which is reached if the player hits
+    /// the ball at a right angle to his body. The sign is the direction. Also turns `velocity` outwards by about this angle in
+    /// radians, unless the player aims against the curve (see `CompensatesCurve`).</summary>
     static SFix GetCurve(MatchPlayer player, SpecialMoveCommand specialMoves, HumanoidMotionState state, ref FixVector3 velocity)
     {
         SFix curve = state.facing.AngleTo(velocity) / SFix.kPi;
@@ -110,8 +110,8 @@ public static partial class BallBodyContact
         return power * (SFix.kOne + ballSpeedFactor * SFix.kDotTwo);
     }
 
-    /// <summary>Returns the error of the kick, from 0 (perfect) to 1. `restraint`: 1 minus the requested power. An ease curve is
-    /// applied to it.</summary>
+    /// <summary>Returns the error of the kick, from 0 (perfect) to 1. `restraint`: 1 minus the requested power; replaced by its
+    /// value on an ease curve.</summary>
     static SFix GetKickError(SFix runFit, SFix runSpeed, SVector3 positionOffset, SFix ballSpeedFactor, ref SFix restraint,
         MatchPlayer player, bool isPowerShot)
     {
@@ -123,7 +123,7 @@ public static partial class BallBodyContact
             ? SFix.kDotTwo + restraint * SFix.kDotEight
             : SFix.kHalf + restraint * SFix.kHalf;
         if (isPowerShot) accuracy = SFix.Max(accuracy, SFix.kDotSix);
-        // Each factor ranges from what is left in the worst case up to 1.
+        // Each factor is 1 in the best case. Its first number is what remains in the worst case.
         SFix quality = (SFix.kDotFour + angle * SFix.kDotSix) * (SFix.kDotSeven + pace * SFix.kDotThree)
             * (SFix.kDotThree + Balance(positionOffset) * SFix.kDotSeven) * (SFix.kHalf + ball * SFix.kHalf) * accuracy;
         return SFix.Clamp(SFix.kOne - quality, 0, 1);

@@ -71,8 +71,8 @@ sealed class BallDeflections
     bool IsTooFastFor(MatchPlayer player) =>
         (ball.GetMovementL() - player.GetVelocity()).SqrMagnitude() > kHardBallSpeed * kHardBallSpeed;
 
-    /// <summary>Whether the player went for the wrong place: the ball's position one second ahead is more than 0.5 m from what he
-    /// saw when his clip started.</summary>
+    /// <summary>Whether the player has misjudged the ball: one second from now it will be more than 0.5 m from where he expected
+    /// it when his clip started.</summary>
     bool HasMisjudgedBall(MatchPlayer player)
     {
         var perceived = match.Perception.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));

@@ -25,7 +25,7 @@ sealed class GoalGeometry
 
     internal FixSegment GetEndLine(int side) => side == -1 ? negativeEndLine : positiveEndLine;
 
-    /// <summary>The goal line in a view from the touch line: y is the height.</summary>
+    /// <summary>The goal line in a side view of the pitch: a vertical segment, with the height as y.</summary>
     internal FixSegment GetGoalLineProfile(int side) => side == -1 ? negativeGoalLineProfile : positiveGoalLineProfile;
 
     /// <summary>Two triangles that cover the goal mouth. Their normals point into the pitch.</summary>

@@ -12,7 +12,8 @@ readonly record struct ShotHabits
     /// <summary>Range of a random height, in metres, that is added to the height of the shot at the goal. The better the player,
     /// the lower he shoots.</summary>
     internal (SFix Min, SFix Max) RandomHeight { get; init; }
-    /// <summary>How much too hard a shot may be: the maximum inside the penalty area, and what is added outside.</summary>
+    /// <summary>Maximum fraction by which a shot is hit too hard. `ExcessPowerOutside` is added outside the penalty
+    /// area.</summary>
     internal SFix ExcessPower { get; init; }
     internal SFix ExcessPowerOutside { get; init; }
     /// <summary>Chance that a shot goes past the post. It is higher outside the penalty area.</summary>

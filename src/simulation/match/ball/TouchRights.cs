@@ -29,7 +29,7 @@ sealed class TouchRights
     ulong ModelPowerEndTime { get; set; }
     short ModelEffectType { get; set; }
 
-    /// <summary>How long the ball is reserved for the team of a player who has sent it through an opponent, in ms.</summary>
+    /// <summary>Time in ms for which opponents cannot touch the ball after a skill has sent it through one of them.</summary>
     const ulong throughMs = 500;
 
     public TouchRights(IBallMatch match) => this.match = match;

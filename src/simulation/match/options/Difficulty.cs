@@ -6,9 +6,8 @@ public sealed class Difficulty
 {
     /// <summary>The level at which most users play.</summary>
     static readonly SFix usualUserLevel = SFix.kOneAndHalf;
-    /// <summary>Reaction time of a user's opponents in ms: `baseReaction` at level 1, and `reactionPerHundredth` less for each
-    /// hundredth above it, but at least `minReaction`, the human limit. Above the usual level even that shrinks, to 0 at level
-    /// 2.</summary>
+    /// <summary>Reaction time of a user's opponents in ms. From `baseReaction` at level 1 it falls by `reactionPerHundredth` per
+    /// 0.01 levels to `minReaction`, the human limit. Above `usualUserLevel` it falls further, to 0 at level 2.</summary>
     const int baseReaction = 290, reactionPerHundredth = 5, minReaction = 270;
 
     [Scratch] readonly MatchSimulation match;

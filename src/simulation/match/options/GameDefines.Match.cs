@@ -48,8 +48,8 @@ public sealed partial class GameDefines
     internal FatigueFixedCost FatigueFV { get; private set; }
     internal FatigueScaledCost FatigueFP { get; private set; }
     internal FatigueBandSet FatigueBias { get; private set; } = null!;
-    /// <summary>A player is tired when his stamina is below `statusThresholdFactor` of its maximum, and exhausted when it is
-    /// below `statusQuadraticFactor` of that.</summary>
+    /// <summary>Thresholds of the first two levels of fatigue: `statusThresholdFactor` is a fraction of full stamina,
+    /// `statusQuadraticFactor` a fraction of the first threshold.</summary>
     public SFix statusThresholdFactor { get; private set; }
     public SFix statusQuadraticFactor { get; private set; }
     /// <summary>Divides all stamina costs: in a longer match, a second of play is less tiring.</summary>

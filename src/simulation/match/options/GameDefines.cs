@@ -102,7 +102,7 @@ public sealed partial class GameDefines
     /// <summary>Distance within which a user's opponents notice that the ball has changed hands. `Difficulty.ReactionTime` says
     /// how soon.</summary>
     public const long kChallengeRangeL = 30000;
-    /// <summary>Distance from the receiver of a user's high pass within which nobody jumps for it.</summary>
+    /// <summary>Distance from the receiver of a user's high pass within which no opponent jumps for the ball.</summary>
     public const long kReceiverProtectionL = 25000;
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
@@ -125,6 +125,7 @@ public sealed partial class GameDefines
     public static readonly Vector3 kBallNormalScale = new(1.5f);
     public static readonly Vector3 kBallCloseScale = new(1.2f);
 
-    /// <summary>First ID of the green stats among the player properties. Ordinary stats have lower IDs.</summary>
+    /// <summary>First ID of the green stats (see `PlayerGreenStat`) among the player properties. Ordinary stats have lower
+    /// IDs.</summary>
     public const int KGreenPropStartID = 201;
 }

@@ -85,8 +85,8 @@ sealed class AerialDuel
         return aerialDuelFactor = factor;
     }
 
-    /// <summary>Whether both players have jumped, and the opponent wins the ball, although he would meet it a moment
-    /// later.</summary>
+    /// <summary>Whether the player misses the ball because an opponent who has also jumped wins the duel and touches it within
+    /// the next 150 ms.</summary>
     internal bool LosesDuel()
     {
         const ulong maxDelay = 150;

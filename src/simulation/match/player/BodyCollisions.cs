@@ -5,7 +5,7 @@ namespace Simulation;
 sealed class BodyCollisions
 {
     // A body is a circle with the radius `kBodyRadius`. Players lean on each other when their centres are within
-    // `kContactDistance`.
+    // `kContactDistance`. 10000 = 1 m.
     const long kBodyRadius = 2879;
     const long kContactDistance = 14396;
     const long kTackleReach = 19999;
@@ -204,7 +204,7 @@ sealed class BodyCollisions
         b.ApplyTargetPoint(pushB.ClampedMagnitude(kMaxPush));
     }
 
-    /// <summary>Returns a push that leads a player who runs into the ball carrier past him, on the nearer side.</summary>
+    /// <summary>Returns a push that steers a player who runs into the ball carrier around him, on the nearer side.</summary>
     static FixVector3 GetSidestep(MatchPlayer owner, MatchPlayer other)
     {
         SFix angle = new SFix(3, 10) * SFix.kPi;

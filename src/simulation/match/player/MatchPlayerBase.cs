@@ -38,7 +38,8 @@ public abstract class MatchPlayerBase : Undoable
         this.playerData = playerData;
     }
 
-    /// <summary>Match time until which long passes wait after a change of control.</summary>
+    /// <summary>Match time until which the user cannot play through balls, because he has just taken control of the player. Has
+    /// no effect while the player can play the ball.</summary>
     internal ulong ControlSwitchUntil { get; private protected set; }
 
     /// <summary>Length of a cross that the user is charging, in metres, and where it will land. 0 or less: he is not aiming. For
@@ -46,7 +47,8 @@ public abstract class MatchPlayerBase : Undoable
     [Scratch] public float AimLineLength { get; set; } = -1;
     [Scratch] public FixVector3 AimPoint { get; private set; }
 
-    /// <summary>Where the player wants the ball; zero: nowhere. He points there when it changes. For rendering only.</summary>
+    /// <summary>Point to which the player wants the ball to be played; zero: none. He points at it when it changes. For rendering
+    /// only.</summary>
     public FixVector3 GetIkTargetPoint() => ikTargetPoint;
     internal void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
     [Scratch] FixVector3 ikTargetPoint;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Skills that send a player or the ball right through opponents, and the touch level with which he can stop them
-/// himself. Times in ms.</summary>
+/// <summary>Effects of skills with which this player runs right through opponents, and his touch level, which he needs to stop
+/// opponents or balls with such an effect. Times in ms.</summary>
 sealed class PiercingSkills
 {
     [Scratch] readonly MatchPlayer player;
@@ -26,7 +26,8 @@ sealed class PiercingSkills
         touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
-    /// <summary>Makes the player run through opponents whom this stamina damage exhausts, for a while.</summary>
+    /// <summary>For `ms`, lets the player take the stamina `power` from the next opponent in his way. If this exhausts the
+    /// opponent, the player runs right through him.</summary>
     internal void SetPiercePower(SFix power, ulong ms)
     {
         piercePower = power;
@@ -39,7 +40,7 @@ sealed class PiercingSkills
         piercePowerEnd = 0;
     }
 
-    /// <summary>Makes everybody let the player through for a while.</summary>
+    /// <summary>Lets the player run right through all opponents, except the goalkeeper, for `ms`.</summary>
     internal void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
     /// <summary>Returns the player's touch level, to be compared with the `level` of a ball or a run by `other`; -1: `other` runs

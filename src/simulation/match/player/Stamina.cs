@@ -3,7 +3,6 @@ namespace Simulation;
 /// <summary>Stamina of a player. It starts at `GetFatigueFactorInvMax`; 1 is the full stamina of an ordinary player.</summary>
 public sealed class Stamina
 {
-    /// <summary>Minimum stamina.</summary>
     static readonly SFix minStamina = SFix.kDot01;
     static readonly SFix staminaReference = new(12, 10);
 
@@ -41,8 +40,8 @@ public sealed class Stamina
         return GetFatigueFactorInv() - old;
     }
 
-    /// <summary>Adds what a skill gives, or takes if negative, in hundredths of full stamina. Skills change stamina only through
-    /// this method.</summary>
+    /// <summary>Applies a skill's change of stamina, in hundredths of full stamina. Skills change stamina only through this
+    /// method.</summary>
     internal void AddFromSkill(SFix value, HeadBarTextType type)
     {
         long factor = player.IsGoalkeeper() ? 1
@@ -53,7 +52,8 @@ public sealed class Stamina
             A: (long)SFix.Round(applied * 100), B: (int)type));
     }
 
-    /// <summary>Collects changes in hundredths over 30 ms, so that they are shown as one.</summary>
+    /// <summary>Collects changes of stamina, in hundredths, for 30 ms. `ApplyFatigueReport` then applies and displays their
+    /// sum.</summary>
     internal void AddFatigueReport(SFix points)
     {
         const uint window = 30;

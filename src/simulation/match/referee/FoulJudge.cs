@@ -14,14 +14,14 @@ sealed class FoulJudge
     static readonly SFix kRedTackle = new(23, 10);
     /// <summary>Control ratio from which a team has a clear lead in the contest for the ball.</summary>
     static readonly SFix kClearLeadRatio = new(11, 10);
-    /// <summary>Time after playing the ball in which a player may bring down an opponent without committing a foul; longer if he
-    /// was sliding.</summary>
+    /// <summary>Time in ms after playing the ball in which a player may bring down an opponent without committing a foul; longer
+    /// if he was sliding.</summary>
     const ulong kFairContactTime = 200;
     const ulong kFairSlideTime = 600;
-    /// <summary>Time after his last touch in which a player still counts as the ball carrier.</summary>
+    /// <summary>Time in ms after his last touch for which a player still counts as the ball carrier.</summary>
     const ulong kBallCarrierTime = 1000;
 
-    /// <summary>Duration of an advantage, which is also displayed.</summary>
+    /// <summary>Duration of an advantage in ms, which is also displayed.</summary>
     const ulong kAdvantage = 3000;
 
     [Scratch] readonly MatchSimulation match;
@@ -58,8 +58,8 @@ sealed class FoulJudge
         Foul.advantageShown = false;
     }
 
-    /// <summary>Returns the base score of a slide. It rises with the distance between the ball and the point he slides to, and
-    /// with the time between now and the clip's touch of the ball.</summary>
+    /// <summary>Returns the base score of a slide. It rises with the distance between the ball and the point at which the slide
+    /// aims, and with the time between now and the clip's touch of the ball.</summary>
     SFix GetTackleBase(MatchPlayer offender)
     {
         if (!offender.HasPlannedTouch()) return SFix.kOne;
@@ -120,8 +120,8 @@ sealed class FoulJudge
         return stopsAttack || score > kYellowTackle ? 2 : 1;
     }
 
-    /// <summary>Whether the offender hit the victim at high speed. Sliding after a player who is running away only brings him
-    /// down.</summary>
+    /// <summary>Whether the offender hit the victim at a high relative speed. A slide from behind at a player who is running away
+    /// is not a hard hit.</summary>
     static bool HitsHard(MatchPlayer victim, MatchPlayer offender)
     {
         const long hardImpact = 40000;

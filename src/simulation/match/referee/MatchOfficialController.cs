@@ -5,12 +5,13 @@ namespace Simulation;
 public sealed class MatchOfficialController : PlayerControllerBase
 {
     const int kLookAheadMs = 60;
-    /// <summary>Within this distance of his target a linesman sidesteps and watches play; further away he runs.</summary>
+    /// <summary>Within this distance of his target a linesman sidesteps and watches play; further away he runs. 10000 = 1
+    /// m.</summary>
     const long kSideStep = 15000;
     /// <summary>Clips for showing a card and raising the flag.</summary>
     public const int kCardClip = 3;
     const int kFlagClip = 4;
-    /// <summary>Distance of the linesmen from the touch line.</summary>
+    /// <summary>Distance of the linesmen from the touch line, 10000 = 1 m.</summary>
     const long kLinesmanOffset = 8000;
     const long kTakerClearance = 40000;
 

@@ -3,7 +3,7 @@ namespace Simulation;
 // The ball out of play, and the restarts that follow.
 public sealed partial class MatchReferee
 {
-    /// <summary>Minimum distance of a throw-in from the corner flag.</summary>
+    /// <summary>Minimum distance of a throw-in from the corner flag, 10000 = 1 m.</summary>
     const long kThrowInFromCorner = 6000;
 
     /// <summary>Camera view that the user has chosen.</summary>
@@ -58,7 +58,7 @@ public sealed partial class MatchReferee
 
     long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
 
-    /// <summary>Plays the disappointment of the supporters whose team has missed with a shot.</summary>
+    /// <summary>Plays the sound of disappointed supporters if their team has missed with a shot.</summary>
     void PlayMissedShotSound(MatchTeam team)
     {
         if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)
@@ -90,7 +90,7 @@ public sealed partial class MatchReferee
         if (match.Options.HasRule(MatchRuleFlags.Offside)) offside.Check(match.GetPossessionTeam(), restart.active);
     }
 
-    /// <summary>Whether a linesman has his flag up, which he keeps until the free kick may be taken.</summary>
+    /// <summary>Whether a linesman is flagging an offside. He keeps his flag up until the free kick may be taken.</summary>
     public bool IsOffsideFlagged =>
         restart.active && offsideTime != 0 && restart.awardTime == offsideTime && match.GetMatchTimeMs() < restart.beginTime;
 

@@ -3,7 +3,7 @@ namespace Simulation;
 // Penalty shoot-out.
 public sealed partial class MatchReferee
 {
-    /// <summary>How long the result of a penalty is visible before the next player steps up.</summary>
+    /// <summary>Time in ms for which the result of a penalty is visible before the next player steps up.</summary>
     const ulong kAfterPenalty = 2600;
 
     ShootOut ShootOut => match.GetStatistics().ShootOut;

@@ -132,7 +132,7 @@ public sealed partial class MatchReferee : Undoable
         if (match.GetPossessionTeamLeadPlayer() != restart.taker) restartUnderWay = false;
         // Input is only disabled for single steps, while a penalty is about to be given.
         match.EnableInput();
-        // A decision that stopped the prediction was not confirmed, or its restart is over.
+        // Allow predictions again: the decision that stopped them was not confirmed, or its restart is over.
         if (!match.IsPredicting()) match.SetPredictionAllowed(true);
         // After a goal, neither time nor offside matters any more.
         if (!match.GetRestartFlag() && TryStopPlay()) return false;

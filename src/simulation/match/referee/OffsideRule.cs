@@ -5,7 +5,7 @@ namespace Simulation;
 [PartOfOwner]
 sealed class OffsideRule
 {
-    /// <summary>Distance beyond the offside line up to which a player still counts as level.</summary>
+    /// <summary>Distance beyond the offside line up to which a player still counts as level, 10000 = 1 m.</summary>
     const long kMargin = 5000;
 
     readonly record struct Mark(MatchPlayer Player, FixVector3 Spot);

@@ -181,7 +181,7 @@ public sealed partial class MatchRunner
         if (partial) mode = FrameMode.Normal;
     }
 
-    /// <summary>Predicts a team's input: it stays as it is.</summary>
+    /// <summary>Predicts that a team's input does not change.</summary>
     void PredictInput(int side)
     {
         FrameInput guess = inputPool.Acquire();
@@ -191,7 +191,7 @@ public sealed partial class MatchRunner
         Match.GetTeamController(side).SetInput(guess);
     }
 
-    /// <summary>Rolls back to a wrong prediction and immediately repeats the steps since then, so that the display does not jump
+    /// <summary>Undoes all steps since a wrong prediction and immediately repeats them, so that the display does not jump
     /// back.</summary>
     void Resimulate()
     {

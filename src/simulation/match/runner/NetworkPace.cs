@@ -1,13 +1,13 @@
 namespace Simulation;
 
-/// <summary>Adapts the speed of an online match to the number of available inputs. Ideally there is one when a tick begins: more
-/// of them add latency, and fewer cause too many predictions.</summary>
+/// <summary>Adapts the speed of an online match to the number of available inputs. Ideally one input is waiting when a tick
+/// begins: more of them add latency, and fewer cause too many predictions.</summary>
 sealed class NetworkPace
 {
     /// <summary>Number of ticks over which the available inputs are counted (2 seconds).</summary>
     const int window = 60;
-    /// <summary>If at least this many ticks of a window have no input, the match falls back; if this many have more than one, it
-    /// runs ahead.</summary>
+    /// <summary>If at least `emptyTicksLimit` ticks of a window have no input, the match falls back by one input; if at least
+    /// `spareTicksLimit` ticks have more than one, it moves ahead by one.</summary>
     const int emptyTicksLimit = 8, spareTicksLimit = 54;
 
     /// <summary>Steps to run per input. The index is the number of available inputs.</summary>

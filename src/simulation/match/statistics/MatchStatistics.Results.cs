@@ -43,7 +43,7 @@ public sealed partial class MatchStatistics
     /// <summary>Lets scripts simulate the rest of the match from the current minute on.</summary>
     public void SimGameData(MatchSimulation match, int skipType)
     {
-        // The displayed clock has already moved on to the next period.
+        // Take the earlier clock: the displayed one may already have moved on to the next period.
         int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetPeriodStartTime()));
         match.Options.SimGameDataEx?.Invoke(minute, skipType);
         if (match.GetPeriod() < MatchPeriod.FirstExtraTime) match.SetPeriod(MatchPeriod.FirstExtraTime);

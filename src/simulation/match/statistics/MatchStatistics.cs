@@ -147,8 +147,8 @@ public sealed partial class MatchStatistics : Undoable
         return sum == 0 ? 0 : (int)(possessionTimeMs[side] * 100 / sum);
     }
 
-    /// <summary>Judges whether the latest shot is on target. Only the first call for each shot counts. Returns whether the shot
-    /// was counted.</summary>
+    /// <summary>Records whether the team's latest shot is on target. Only the first call for each shot has an effect. Returns
+    /// whether it has counted the shot as on target.</summary>
     public bool ShotForGoalJudge(int side, bool onTarget)
     {
         if (judgedShots[side] >= shots[side]) return false;

@@ -4,12 +4,12 @@ namespace Simulation;
 /// as more tired. "Capacity" is another word for stamina.</summary>
 sealed class KeeperStaminaPenalty
 {
-    /// <summary>Penalty by skills, as a fraction of full stamina; negative.</summary>
+    /// <summary>Stamina penalty caused by skills, as a fraction of full stamina; negative.</summary>
     SFix staminaDrain;
     bool staminaDrainExpiring;
-    /// <summary>Penalty by the team's last move, in hundredths of full stamina.</summary>
+    /// <summary>Stamina penalty caused by the team's last move, in hundredths of full stamina.</summary>
     SFix capacityEffectAmount;
-    /// <summary>True until the goalkeeper touches the ball.</summary>
+    /// <summary>Whether the goalkeeper has not touched the ball since the team's last move.</summary>
     bool capacityEffectArmed;
     MatchPlayer? capacityEffectKeeper;
     /// <summary>The player who finished the team's last move. His touches do not end the effect of the move, since he is the one
@@ -22,7 +22,7 @@ sealed class KeeperStaminaPenalty
     internal SFix GetStaminaChange() =>
         capacityEffectAmount > default(SFix) ? staminaDrain - capacityEffectAmount / 100 : staminaDrain;
 
-    /// <summary>Adds a penalty by a skill, in hundredths of full stamina; negative.</summary>
+    /// <summary>Adds a stamina penalty caused by a skill, in hundredths of full stamina; negative.</summary>
     internal void AddStaminaDrain(SFix points) => staminaDrain += (SFix)(long)points / 100;
 
     internal void ApplyCapacityEffect(SFix strength, MatchPlayer? finisher)
@@ -41,7 +41,7 @@ sealed class KeeperStaminaPenalty
         capacityEffectFinisher = finisher;
     }
 
-    /// <summary>Ends the penalty by skills with the second deliberate touch of the ball. Call at each one.</summary>
+    /// <summary>Ends the stamina penalty caused by skills at the second deliberate touch of the ball. Call at each one.</summary>
     internal void ExpireStaminaDrain()
     {
         if (staminaDrain == default) return;

@@ -13,7 +13,8 @@ public sealed partial class MatchTeam
     internal int GetPlayersPerSide() => GameDefines.kPlayerNum;
     public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;
 
-    /// <summary>Crossing zone of the controlled player, 1 or 2; 0: he is in neither.</summary>
+    /// <summary>Zone for crosses in which the controlled player is: 1 for `CrossZoneA1` or 2 for `CrossZoneA2` of the table
+    /// `AIConfig`; 0: neither.</summary>
     [Scratch] public int CrossZone { get; set; }
 
     /// <summary>The player of this team who took the ball last, even if the team has lost it since.</summary>
@@ -50,8 +51,8 @@ public sealed partial class MatchTeam
     /// <summary>Whether a user plays this team: the one at this machine or, in an online match, the one at the other.</summary>
     internal bool IsUserTeam() => match.IsNetplay || match.GetUserSide() == teamIndex;
 
-    /// <summary>Without `player`: the intended receiver of the ball. With `player`: his teammate who has the ball or is its
-    /// intended receiver. `null`: none.</summary>
+    /// <summary>Returns the intended receiver of the ball; with `player`, his teammate who has the ball or is its intended
+    /// receiver. `null`: none.</summary>
     internal MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
     {
         if (player == null) return firstToBallOverride;

@@ -106,7 +106,7 @@ public sealed partial class MatchTeam
 
     internal FixVector3 GetOwnGoalDirection() => new(GetDefendedSide() * 10000, 0, 0);
 
-    // For rendering: the first call records the poses of a step, the second one interpolates between steps
+    // For rendering: `PreparePutBuffers` records the poses of a step, `FetchPutBuffers` interpolates between steps
 
     public void PreparePutBuffers(ulong time)
     {
