@@ -4,7 +4,7 @@ each float size = 1;
 #vertex
 void Place()
 {
-    // Behind the player himself, who would otherwise look pale.
+    // Draw the trail behind the player: in front of him, it would make him look pale.
     world += normal * ((size - 1.0) * 0.1) + normalize(world - eye) * 0.35;
 }
 #fragment

@@ -1,9 +1,10 @@
 // A thin line on the grass, computed from distances in metres.
-// Size of the mark, its shape (2: ring, 3: line, 4: wake), and the width of the line.
+// Size of the mark in metres, its shape (2: ring, 3: line, 4: line that fades backwards), and the width of the line.
 each vec4 measure = vec4(2, 2, 2, 0.05);
-// Number of pieces, or their distance; the gap in each, as a fraction; rotation or offset; how much of the mark is drawn.
+// Number of segments of a ring, or metres between the dashes of a line (0: solid); fraction of each segment or dash that is left
+// out; rotation of the ring (1: a full turn), or offset along the line in metres; fraction of the ring that is drawn.
 each vec4 pieces = vec4(0, 0, 0, 1);
-// Metres between arrows; position of a gleam, below 0: none.
+// Metres between the arrows on a line (0: none); position of a highlight that moves along the line, from 0 to 1 (below 0: none).
 each vec2 along = vec2(0, -1);
 #fragment
 float Cover(float from, float rim, float pixel)

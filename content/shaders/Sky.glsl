@@ -8,7 +8,7 @@ vec4 Paint()
     float up = max(way.y, 0.0);
     vec3 c = mix(horizon.rgb, above.rgb, sqrt(up) * (0.88 + 0.12 * sqrt(up)));
     float glow = max(dot(way, sun), 0.0);
-    // The powers 12 and 600, by repeated squaring.
+    // Raises the glow to the powers of 12 and 600, by repeated squaring.
     float g4 = glow * glow * glow * glow, g8 = g4 * g4, g16 = g8 * g8, g64 = g16 * g16 * g16 * g16, g256 = g64 * g64 * g64 * g64;
     c += sun_color * (g8 * g4 * 0.25 + g256 * g256 * g64 * g16 * g8 * 2.0);
     vec2 at = way.xz / (up + 0.12) * 0.11 + vec2(time * 0.0006, 0);

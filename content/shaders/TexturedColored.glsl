@@ -1,4 +1,4 @@
-// A head of a few pixels for slow machines: only skin, hair and brows, with simple lighting.
+// A simple head for slow machines: only skin, hair and brows, with simple lighting.
 each vec4 hair = vec4(0.16, 0.11, 0.08, 0);
 #use Figure
 #fragment

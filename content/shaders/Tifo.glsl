@@ -1,7 +1,7 @@
 // The large cloth that the home fans hold up before a match, with the club's colours and crest. Their hands move it all the time.
 uniform float dusk = 0;
 uniform vec4 home_color = vec4(0.72, 0.12, 0.16, 1);
-// How much of it is raised, from 0 to 1. It is pulled down over the wall in front of the first row.
+// How much of the cloth is raised, from 0 to 1. The fans lower it by pulling it down over the wall in front of the first row.
 uniform float raised = 1;
 uniform sampler2D crest;
 #vertex
@@ -18,7 +18,7 @@ void Place()
 vec4 Paint()
 {
     if (uv.y > raised) return vec4(0);
-    // Metres from its middle.
+    // Position in metres, from the middle of the cloth.
     vec2 p = (uv - 0.5) * vec2(32, 14.3);
     float edge = min(16.0 - abs(p.x), 7.15 - abs(p.y));
     vec3 own = home_color.rgb, white = vec3(0.93), c = abs(fract(p.x / 6.4) - 0.5) < 0.25 ? own : white;

@@ -50,8 +50,8 @@ static class Program
         return 2;
     }
 
-    /// <summary>Runs all steps of the build whose sources have changed. The code of this tool that a step uses is one of its
-    /// sources. `others`: classes of the engine and the match that determine its output as well.</summary>
+    /// <summary>Runs all build steps whose sources have changed. The source code that determines the output of a step is one of
+    /// its sources: that of this tool is found automatically, `others` are the classes of the engine and the match.</summary>
     static void Build(string content, string build)
     {
         SourceCode code = new(Path.Combine(content, "..", "src"));

@@ -26,8 +26,8 @@ public class ClipTests
         }
     }
 
-    /// <summary>Otherwise the ball could pass through footballers whose model was given broader shoulders or longer
-    /// legs.</summary>
+    /// <summary>When the model gets broader shoulders or longer legs, for example, the hitboxes have to be updated. Otherwise the
+    /// ball could pass through the body.</summary>
     [Fact]
     public void HitboxesMatchTheVisibleBody()
     {

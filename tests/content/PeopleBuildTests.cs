@@ -65,7 +65,7 @@ public sealed class PeopleBuildTests : IDisposable
         }
     }
 
-    /// <summary>Much of the mesh is generated on several threads.</summary>
+    /// <summary>Much of the mesh is generated on several threads, which must not affect the result.</summary>
     [Fact]
     public void HeadsAreBuiltDeterministically()
     {

@@ -24,7 +24,7 @@ public sealed class TableBuildTests : IDisposable
     string[] Faults() =>
         Assert.Throws<ContentException>(() => TableBuild.Run(Content, Build)).Message.Split(Environment.NewLine);
 
-    /// <summary>Machines that play each other online compare the checksums of this file.</summary>
+    /// <summary>Machines that play each other online compare the checksums of the table file.</summary>
     [Fact]
     public void TablesAreBuiltDeterministically()
     {

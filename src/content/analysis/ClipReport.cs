@@ -1,6 +1,6 @@
 namespace Content;
 
-/// <summary>Prints how good the clips are.</summary>
+/// <summary>Prints quality measurements of the animation clips.</summary>
 static class ClipReport
 {
     /// <summary>Prints all measurements: those of the clips alone, then those of trials in a match.</summary>

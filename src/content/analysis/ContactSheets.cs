@@ -19,7 +19,7 @@ static class ContactSheets
         string[] filters = [.. names.Where(n => n[0] != '+')];
         ClipFile[] generated = ClipBuild.Make(content);
         List<ClipFile> clips = [.. generated.Where(c => filters.Length == 0 || filters.Any(w => c.Name.Contains(w)))];
-        // Starts, stops and turns without a ball exist only in the match's library, which generates them from the templates.
+        // Clips for starts, stops and turns without a ball have no files: the match's library generates them from templates.
         if (filters.Any(w => w.StartsWith("autogen")))
             clips.AddRange(ClipBuild.Check(content, generated, out _).Library.GetClips()
                 .Where(c => filters.Any(w => Regex.Replace(c.GetName().Replace(" ", ""), @"\.\d+", "").Replace("-0", "0")

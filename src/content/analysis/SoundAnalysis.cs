@@ -99,8 +99,8 @@ sealed class SoundAnalysis(float[] samples, int channels, int rate = 44100)
     /// <summary>Integrated loudness in LUFS, without gating.</summary>
     internal double Loudness() => Lufs(WeightedEnergies().Sum() / (samples.Length / channels));
 
-    /// <summary>Integrated loudness in LUFS with gating, which ignores passages much quieter than the rest. For whole
-    /// matches.</summary>
+    /// <summary>Integrated loudness in LUFS with gating: passages much quieter than the rest do not count. Meant for recordings
+    /// of whole matches.</summary>
     internal double GatedLoudness()
     {
         double[] all = WeightedEnergies(), blocks = new double[Math.Max(0, all.Length - 4)];
@@ -146,7 +146,7 @@ sealed class SoundAnalysis(float[] samples, int channels, int rate = 44100)
         return spectrum;
     }
 
-    /// <summary>Fraction of the power in each of the `Bands`.</summary>
+    /// <summary>Fraction of the power in each frequency band, in the order of `Bands`.</summary>
     internal double[] BandShares()
     {
         double[] power = Spectrum(), shares = new double[bandEdges.Length - 1];

@@ -61,8 +61,8 @@ static class TouchTrials
                         Invariant($"from {ahead} m"));
     }
 
-    /// <summary>Shots that the goalkeeper must reach, whatever he means to do with them. Those that he should hold pass closer to
-    /// him.</summary>
+    /// <summary>Shots that the goalkeeper must reach, with every intended outcome. Those that he should hold pass at most 1.8 m
+    /// to his side.</summary>
     static IEnumerable<Case> Shots()
     {
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 1.8, 2, 2.2 })
@@ -75,8 +75,8 @@ static class TouchTrials
                                 t => t.TrySave(left, height, flight, outcome), 9, Invariant($"{height} high, {flight} s"));
     }
 
-    /// <summary>Shots that beat the goalkeeper: he still dives, whether he is meant to miss or the ball passes too far away.
-    /// Closer balls are left out, because the match never lets a goalkeeper dive out of their way.</summary>
+    /// <summary>Shots that beat the goalkeeper, because he is meant to miss them or because they pass too far away. He must still
+    /// dive. Shots closer to him are left out, because the match never lets a goalkeeper dive out of their way.</summary>
     static IEnumerable<Case> BeatenKeepers()
     {
         foreach (double left in new[] { 0.6, 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
@@ -88,8 +88,8 @@ static class TouchTrials
                                 t => t.TrySave(left, height, flight, outcome), 9, Invariant($"{height} high, {flight} s"));
     }
 
-    /// <summary>Slide tackles. They start immediately, so the first attempt must fit. The player turns to the ball on his way
-    /// down.</summary>
+    /// <summary>Slide tackles. Unlike other touches, they start as soon as they are ordered, so the ball must already be within
+    /// reach. The player turns towards it while he goes down.</summary>
     static IEnumerable<Case> Slides()
     {
         foreach (double speed in new[] { 0.0, 5, 7 })

@@ -208,7 +208,7 @@ sealed class TrialMatch
             if (clip == "") wait = i / 100.0;
             clip = play.anim.GetName();
             if (play.clockMark != now) continue;
-            // Dives that are meant to miss are not adjusted to the ball.
+            // A dive that is meant to miss can be recognised because it is not adjusted to the ball.
             bool beaten = action == PlayerActionType.Deflect && play.anim.Info.failedSave == 1 && play.fitOffset == default;
             body.UpdateHitBoxes();
             // The jump of a header is only visual, so the ball is lowered by its height instead.

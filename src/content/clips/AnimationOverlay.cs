@@ -1,11 +1,11 @@
 namespace Content;
 
-/// <summary>Adds "over" key poses to the animation of a running or standing player. Trunk angles are added to those of the
-/// animation; arms, and a foot at the ball, replace it and fade in and out.</summary>
+/// <summary>Applies the key poses of an overlay (keyword `over`) on top of the animation of a running or standing player. Trunk
+/// angles are added to those of the animation. Arms, and a foot that plays the ball, replace those of the animation, with a fade
+/// in and out.</summary>
 sealed class AnimationOverlay
 {
-    /// <summary>Frames that it takes to fade in and out. A foot fades out faster because it has to return to the
-    /// ground.</summary>
+    /// <summary>Durations of the fades, in frames. A foot fades out faster because it has to return to the ground.</summary>
     const double fadeIn = 11, fadeOut = 11, footFadeOut = 4;
 
     readonly BodyRig rig;
@@ -63,8 +63,8 @@ sealed class AnimationOverlay
         for (int i = 0; i < into.Length; i++) into[i].Add(frame, values[i]);
     }
 
-    /// <summary>Fades the key poses in and out at their ends. The last track holds their weight, or, for the height, the height
-    /// itself.</summary>
+    /// <summary>Fades the overlay in before its first key and out after its last one, by adding keys to the last of the `tracks`.
+    /// That one holds the weight of the key poses or, for the height, the height itself.</summary>
     void Fade(MonotoneCurve[] tracks, double fadeOut)
     {
         MonotoneCurve weight = tracks[^1];

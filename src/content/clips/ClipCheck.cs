@@ -11,12 +11,12 @@ sealed class ClipCheck
 
     public readonly AnimationLibrary Library = new();
 
-    /// <summary>Distance from the centre of the ball to the limb that plays it, per clip. The radius of the ball is
-    /// 0.16.</summary>
+    /// <summary>Distance in metres from the centre of the ball to the limb that plays it, per clip. The radius of the ball is
+    /// 0.16 m.</summary>
     public readonly List<(string Clip, string Limb, double Distance)> Touches = [];
-    /// <summary>How far planted feet slide, per clip.</summary>
+    /// <summary>How far planted feet slide in metres, per clip.</summary>
     public readonly List<(string Clip, double Slip, string Where)> Slips = [];
-    /// <summary>How far the ankles jump at the transition to the next clip, per clip.</summary>
+    /// <summary>How far the ankles jump at the transition to the next clip in metres, per clip.</summary>
     public readonly List<(string Clip, double Gap)> Transitions = [];
     /// <summary>Bones that rotate faster than the displayed body can follow.</summary>
     public readonly List<(string Clip, string Bone, int Frame, double Times)> Lags = [];
@@ -54,12 +54,12 @@ sealed class ClipCheck
         void Forbid(bool wrong, string why) { if (wrong) faults.Add($"{spec.Name}: {why}"); }
         Forbid(spec.Frames < 24, "too short for a transition to the next clip");
         Forbid(spec.Type is "movement" or "trip" or "special" && spec.Touch >= 0, "clips of this type have no touch");
-        // The match sorts clips by this flag before it chooses a direction: a clip without it would hide all others, or never be
+        // The match prefers clips with this property to all others, whatever their direction. A clip without it would never be
         // used.
         Forbid(spec.Type is "ballcontrol" or "trap" or "interfere" && !spec.Properties.Contains(("baseanim", "true")),
             "clips of this type need baseanim=true");
 
-        // Templates are not in the library.
+        // The match's library does not contain the templates, so the other checks leave them out.
         if (Library.GetClips().Find(clip => clip.GetName() == spec.Name) is not { } loaded) return;
         Forbid(loaded.HasTag(ClipTags.Trip) != (spec.Type == "trip"),
             "all trips, and no other clips, need \"trip\" in their names");

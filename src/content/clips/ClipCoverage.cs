@@ -96,7 +96,7 @@ sealed class ClipCoverage(AnimationLibrary library, Faults faults)
             PlayerActionType.Deflect, PlayerActionType.Sliding];
         foreach (var (gait, name, _) in Gaits)
         {
-            // For players at the speed of a dribble, the match looks for clips of the gait `Walk`, for goalkeepers of the gait
+            // For players at dribbling speed, the match looks for clips that start in the gait `Walk`; for their saves, in
             // `Idle`.
             Gait Start(PlayerActionType action) =>
                 gait != Gait.Dribble ? gait : action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;

@@ -32,7 +32,8 @@ sealed class StrokeFont
         strokes.TryGetValue(char.ToUpperInvariant(letter), out SKPoint[][]? lines)
             ? lines.Max(line => line.Max(p => p.X)) : space;
 
-    /// <summary>Draws the text around a point. `rim` makes the strokes thicker, for an outline behind the same text.</summary>
+    /// <summary>Draws the text centred on a point. `rim` makes the strokes thicker, for an outline behind the same
+    /// text.</summary>
     public void Draw(SKCanvas canvas, string text, float x, float y, float height, SKColor colour, float weight = 1.25f,
         bool slanted = false, float rim = 0)
     {

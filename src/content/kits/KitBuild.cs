@@ -35,11 +35,11 @@ static class KitBuild
         ]);
     }
 
-    /// <summary>Returns the work for all crests: small ones for the shirts, larger ones for the menus. The first crest is for
-    /// clubs without one of their own.</summary>
+    /// <summary>Returns one action for each image of a crest: small ones for the shirts, larger ones for the menus. The first
+    /// crest is for clubs without one of their own.</summary>
     static IEnumerable<Action> Crests(string content, StrokeFont letters, Kit[] kits, string onShirts, string inMenus)
     {
-        // Squads may share a crest, which then belongs to the first of them.
+        // Several squads may have the same crest. Its letter and colour are then those of the first squad.
         Dictionary<int, Squad> clubs = SquadFiles(content).Order().Select(File.ReadAllText).Select(Squad.Parse)
             .DistinctBy(squad => squad.Crest).ToDictionary(squad => squad.Crest);
         string[][] rows = ReadShirts(ShirtTable(content));

@@ -112,7 +112,7 @@ sealed class MeshSimplifier
 
     int BorderCount(int a)
     {
-        // Inside a region, each neighbour belongs to two of the triangles, so all indices cancel out.
+        // Inside a region, each neighbour belongs to two of the triangles around this vertex, so the XOR of all indexes is 0.
         int region = -1, odd = 0;
         bool mixed = false;
         foreach (int t in trianglesAt[a])

@@ -8,8 +8,8 @@ sealed class Surface
     public readonly List<Vector3> Points = [];
     public readonly List<(int A, int B, int C, int Region)> Triangles = [];
 
-    /// <summary>Computes the vertex normals, weighted by the area of the triangles. Triangles of the region `lining` hardly
-    /// count.</summary>
+    /// <summary>Computes the vertex normals, weighted by the area of the triangles. Triangles of the region `lining` have almost
+    /// no weight.</summary>
     public Vector3[] VertexNormals(int lining = -1)
     {
         Vector3[] normals = new Vector3[Points.Count];

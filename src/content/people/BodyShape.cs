@@ -5,8 +5,8 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// <summary>Clothes and build of a body. People at the club who do not play wear a coat, one of them a woman's. Boys wear a man's
-/// shirt on thinner arms.</summary>
+/// <summary>Clothes and build of a body. The coats are for people at the club who do not play. Boys wear a man's shirt on thinner
+/// arms.</summary>
 enum Outfit { Shirt, Gloves, Coat, WomansCoat, BoysShirt }
 
 /// <summary>The shape of a footballer: his body and clothes as solids, in the pose of the skeleton. Of arms and legs, only the
@@ -41,7 +41,7 @@ sealed class BodyShape
         build = outfit switch { Outfit.WomansCoat => 0.84f, Outfit.BoysShirt => 0.78f, _ => 1 };
         SleeveEnd = HasLongSleeves ? 0.52f : 0.2f;
 
-        // The head has the rest of the neck.
+        // The upper part of the neck belongs to the model of the head.
         LowerNeck = RoundCone(new(0, 1.44f, 0.025f), 0.0655f * (0.35f + 0.65f * build), new(0, 1.6f, 0.008f), 0.0475f);
         Torso = MakeTorso(outfit == Outfit.WomansCoat);
         Pelvis = SmoothUnion(0.04f,

@@ -8,7 +8,7 @@ namespace Content;
 /// <summary>Determines how much the skin and clothes of a footballer follow each bone.</summary>
 sealed class BoneWeights(Skeleton rig, BodyShape shape)
 {
-    /// <summary>Height below which clothes follow the legs.</summary>
+    /// <summary>Height in metres below which clothes follow the legs.</summary>
     const float waist = 1.06f;
 
     static void Blend(Span<float> all, int joint, float weight)

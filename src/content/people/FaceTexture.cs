@@ -2,16 +2,15 @@ using SkiaSharp;
 
 namespace Content;
 
-/// <summary>Paints the texture of a head. Its channels do not hold colours: red is the brightness, green how much hair covers the
-/// skin, blue up to a half the lips, and above that the white of the eyes and the teeth. The face is on the left. On the right
-/// are, from top to bottom, the mouth of a cheering player, the fading edge of short hair, and the strands of long
-/// hair.</summary>
+/// <summary>Paints the texture of a head. Its channels do not hold colours. Red: brightness. Green: how much hair covers the
+/// skin. Blue: the lips, up to 0.5; the white of the eyes and the teeth, above 0.5. The face is on the left. On the right are,
+/// from top to bottom, the mouth of a cheering player, the fading edge of short hair, and the strands of long hair.</summary>
 sealed class FaceTexture(string[] line, int seed)
 {
     readonly string look = line[6];
     readonly FaceTraits traits = FaceTraits.Of(line);
     readonly float nostrils = 1.6255f - FaceTraits.ExtraNoseLength(Number.ParseFloat(line[3]));
-    /// <summary>Offset from the closed mouth to the cheering one. The shader `Head` relies on it.</summary>
+    /// <summary>Offset in the texture from the closed mouth to the cheering one. The shader `Head` relies on it.</summary>
     const float cheerX = 0.5f, cheerY = -0.67f;
     /// <summary>Parts of the texture, in fractions of its width and height.</summary>
     static readonly SKRect cheeringMouth = new(0.7625f, 0, 0.9875f, 0.158f), fade = new(0.76f, 0.2f, 1, 0.46f),
@@ -92,10 +91,10 @@ sealed class FaceTexture(string[] line, int seed)
         }
     }
 
-    /// <summary>Distance of an eye from the middle, and the height at which the lips meet.</summary>
+    /// <summary>Distance of an eye from the middle of the face, and height at which the lips meet, in metres.</summary>
     const float eye = 0.0312f, lips = 1.5998f;
 
-    /// <summary>Calls `paint` with a transform that moves or stretches a feature, as this face has it.</summary>
+    /// <summary>Calls `paint` while a transform is active that moves or stretches a feature of the face.</summary>
     void PaintAt(Action paint, SKMatrix transform)
     {
         canvas.Save();

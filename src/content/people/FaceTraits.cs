@@ -2,7 +2,7 @@ namespace Content;
 
 /// <summary>The features of an individual face. `Apart`, `Open`, `Mouth`, `Lips` and `Brows` are relative to an average face: the
 /// distance between the eyes and how far they are open, the width of the mouth, the fullness of lips and brows. `Slant` is how
-/// steeply eyes and brows rise outward. `Chin` and `Forehead` are additional metres.</summary>
+/// steeply eyes and brows rise outward. `Chin` and `Forehead` are their additional heights in metres.</summary>
 readonly record struct FaceTraits(float Apart, float Open, float Slant, float Mouth, float Lips, float Brows, float Chin,
     float Forehead)
 {

@@ -203,8 +203,9 @@ sealed class Footballer
             bool isNeck = !cloth && p.Y > 1.44f && p.X is > -0.1f and < 0.1f,
                 hangs = region == KitMap.Inside && cloth && solid == null;
             Vector normal = hangs ? -Vector.UnitY : smooth[corner];
-            // Thin cloth lets light through. The chin shades the throat evenly. Sleeves keep only part of the shading, because
-            // most of it disappears when the arm is raised.
+            // Ambient occlusion. The inside of the cloth and the throat get fixed values, because thin cloth lets light through
+            // and the chin shades the throat evenly. Sleeves keep only part of the shading, because most of it disappears when
+            // the arm is raised.
             float open = hangs ? 0.6f : isNeck ? 0.76f : Openness(shape.Everything, p, normal);
             if (cloth && shape.Sleeves(p with { X = MathF.Abs(p.X) }) < 0.01f) open = 0.6f + 0.4f * open;
             float material = !cloth ? 0 : region == KitMap.Boot ? 1 : region == KitMap.Glove ? 0.5f : 0;

@@ -14,7 +14,7 @@ sealed class Head
     readonly string tag;
     readonly Skeleton rig;
     readonly Solid skull, ears, face, hair, faceAndHair;
-    /// <summary>Height of the hairline at the back of the neck and on the forehead.</summary>
+    /// <summary>Height of the hairline at the back of the neck and on the forehead, in metres.</summary>
     readonly float nape, forehead;
     readonly float width;
     /// <summary>Whether the hair covers the ears.</summary>
@@ -27,8 +27,8 @@ sealed class Head
     const float chin = -0.045f;
     public static readonly TextureRegion FaceRegion = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
 
-    /// <summary>Returns the texture coordinates of a point of the face. The texture is projected from the front; around the
-    /// cheeks, the distance towards the ear counts.</summary>
+    /// <summary>Returns the texture coordinates of a point of the face. The texture is projected from the front. On the cheeks,
+    /// the depth counts as well, so that the texture is not smeared towards the ears.</summary>
     public Vector2 FaceUv(Vector p)
     {
         float back = MathF.Max(0, p.Z + 0.058f), around = 0.5f * back * back / (back + 0.012f),
@@ -89,7 +89,7 @@ sealed class Head
         Quaternion turn =
             Skeleton.About(Vector.UnitZ, -9) * Skeleton.About(Vector.UnitY, 20) * Skeleton.About(Vector.UnitX, -12);
         Vector ear = new(0.0752f * width, 1.654f, 0.009f);
-        // Hollow like a shell when seen from the side.
+        // The ear is hollow like a shell.
         return Pair(Subtract(Ellipsoid(ear, new(0.0085f, 0.03f, 0.0185f), turn),
             Ellipsoid(ear + new Vector(0.009f, 0.003f, -0.002f), new(0.008f, 0.019f, 0.0105f), turn), 0.005f));
     }
@@ -175,7 +175,7 @@ sealed class Head
         Pair(RoundCone(new(0.046f, 1.681f, -0.083f), 0.0035f, new(0.018f, 1.684f, -0.096f), 0.004f)),
         Ellipsoid(new(0, 1.599f, -0.0935f), new(0.021f, 0.0032f, 0.0055f)));
 
-    /// <summary>Skin and hair as solids. Where no hair grows, its distance is large.</summary>
+    /// <summary>Skin and hair as solids. If there is no hair, the distance to it is always large.</summary>
     public (Solid Skin, Solid Hair) Solids => (face, hair);
 
     public void Write(string folder)

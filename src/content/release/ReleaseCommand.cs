@@ -61,7 +61,7 @@ static class ReleaseCommand
         if (Directory.Exists(staging)) Directory.Delete(staging, true);
         foreach (string name in PackageManifest.Files(content))
         {
-            // Servers deliver no files with other characters in their names.
+            // Servers only deliver files whose names consist of these characters.
             if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
                 throw new ContentException(
                     $"Players cannot download \"{name}\": use only letters, digits, \".\", \"_\" and \"-\" in its name.");

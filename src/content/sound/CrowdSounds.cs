@@ -151,7 +151,7 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         }
     }
 
-    /// <summary>Cheers for a goal. They stay loud for a while, and then single voices fade with all others.</summary>
+    /// <summary>Cheers for a goal, which stay loud for a while and then fade.</summary>
     public float[] Roar(float seconds, float pitch)
     {
         float[] all = new float[(int)(seconds * Rate)];
@@ -198,8 +198,8 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>Anger at a foul: an outcry, then boos and whistles. Without the outcry, this is what the away team hears at its
-    /// corners.</summary>
+    /// <summary>Anger at a foul: an outcry of `cries` people, then boos and whistles. With 0 `cries`, it is the jeering at
+    /// corners of the away team.</summary>
     public float[] Protest(float seconds, float pitch, int cries)
     {
         float[] all = new float[(int)(seconds * Rate)];

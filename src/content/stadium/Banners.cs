@@ -55,7 +55,8 @@ sealed class Banners
             canvas.ClipRect(new SKRect(0, i * bannerHeight, bannerWidth, (i + 1) * bannerHeight));
             canvas.Clear(SKColor.Parse(line[4]));
             string text = string.Join(' ', line[6..]);
-            // The cloth is wider than its part of the texture.
+            // The banner has other proportions than its part of the texture, so the text is drawn stretched to look right on the
+            // banner.
             float stretch = bannerWidth / (float)bannerHeight / (Number.ParseFloat(line[3]) / height);
             canvas.Translate(bannerWidth / 2, i * bannerHeight + bannerHeight / 2);
             canvas.Scale(stretch, 1);

@@ -19,7 +19,8 @@ sealed class PitchGround
     static readonly Vector3 light = new(1.105f, 1.075f, 0.98f), dark = new(0.865f, 0.92f, 0.935f);
     static readonly Vector3 grass = new(0.283f, 0.412f, 0.168f), apron = new(0.16f, 0.3f, 0.17f);
 
-    /// <summary>Where the ground is divided into pieces: only a few, because it is drawn again for every shadow.</summary>
+    /// <summary>Coordinates in metres at which the ground is divided into pieces. There are only a few, because the ground is
+    /// drawn again for every shadow.</summary>
     static readonly float[]
         acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -mownHalf + i * mownHalf / 9), 57.5f, 72],
         alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];

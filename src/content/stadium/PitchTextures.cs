@@ -29,7 +29,7 @@ static class PitchTextures
             float width = 2048f / across;
             for (int i = 0; i < across * rows; i++)
             {
-                // Adverts that repeat get other neighbours.
+                // Each advert appears several times. Shift it from row to row, so that it gets different neighbours.
                 int row = i / across, column = (i + row / 2 * 2) % across;
                 string[] advert = adverts[i % (across * 2)];
                 float x = column * width, y = row * 128 + offset;

@@ -168,7 +168,8 @@ sealed class Spectator
         return bearded && at.Y < 1.625f - 0.3f * MathF.Max(0, 0.03f - x) ? skin * (0.15f + 0.6f * hairShade) : skin;
     }
 
-    /// <summary>Speeds up a solid by a bounding sphere. Outside of it, the distance to the sphere is exact enough.</summary>
+    /// <summary>Speeds up a solid with a bounding sphere: far outside of it, the distance to the sphere is exact
+    /// enough.</summary>
     static Solid WithBounds(Solid solid, Vector middle, float radius) => at =>
     {
         float away = (at - middle).Length() - radius;
@@ -178,8 +179,8 @@ sealed class Spectator
     /// <summary>Converts a position above the floor to the coordinates of the model.</summary>
     Vector ToModel(Vector at) => Vector.Transform(at - new Vector(0, hips, 0), Quaternion.Conjugate(turn));
 
-    /// <summary>Renders a pixel as seen from the pitch, by ray marching. Returns its light, and how much of the pixel the person
-    /// covers.</summary>
+    /// <summary>Renders a pixel as seen from the pitch, by ray marching. Returns the lit colour, and in W how much of the pixel
+    /// the person covers.</summary>
     public Vector4 Render(float x, float y, float pixel)
     {
         const float before = 0.75f, behind = -0.3f, down = 0.1f;

@@ -87,7 +87,7 @@ sealed class Stadium
         for (int row = 0; row < rows; row++)
         {
             float near = outward + row * depth, y = height + row * rise;
-            // It gets darker towards the back, under the roof.
+            // The stand gets darker towards the back, under the roof.
             current.Openness = 0.95f - 0.35f * row / rows;
             current.Color = concrete;
             AddStrip(edge, near, y, near + depth, y);
@@ -176,7 +176,7 @@ sealed class Stadium
 
     void AddRoof(int edge, float near, float far, float low, float high)
     {
-        // White above, darker with beams below.
+        // The roof is white above, and darker with beams below.
         current.Openness = 1;
         current.Color = MeshBuilder.Rgb("d5d9dd");
         AddStrip(edge, near, low, far, high);
