@@ -21,14 +21,14 @@ public sealed class ClipPlayback
     public PlayerActionType actionType;
     internal InterruptionReason startReason;
 
-    /// <summary>Offset from the limb to the ball at the planned touch.</summary>
+    /// <summary>Position of the ball relative to the limb that plays it, at the planned touch.</summary>
     public FixVector3 fitOffset;
-    /// <summary>Offset that moves the body to the ball by `contactFrame`, and the part of it that has been applied so
-    /// far.</summary>
+    /// <summary>Offset that the body has to be moved by until `contactFrame` to reach the ball, and the part of it that has been
+    /// applied so far.</summary>
     public FixVector3 contactCorrectionTarget;
     internal FixVector3 contactCorrection;
-    /// <summary>Optional offsets: `extraCorrection` moves the predicted end of the clip, `placementCorrection` the body in every
-    /// step. Both are always zero.</summary>
+    /// <summary>Unused offsets, always zero. `extraCorrection` would move the predicted end of the clip, `placementCorrection`
+    /// the body in every step.</summary>
     internal FixVector3 extraCorrection;
     internal FixVector3 placementCorrection;
     /// <summary>Offset that moves the end of a clip without a touch onto the ball's path, and the part of it that has been
@@ -47,12 +47,12 @@ public sealed class ClipPlayback
     internal SFix fitValue;
     /// <summary>Expected position of the ball at the planned touch.</summary>
     internal FixVector3 fitTarget;
-    /// <summary>Jump height of a header.</summary>
+    /// <summary>Jump height of a header in 1/10000 m.</summary>
     public long touchValue;
 
     internal FixVector3 startVelocity;
     internal FixVector3 endVelocity;
-    /// <summary>Sum of all pushes since the clip started.</summary>
+    /// <summary>Sum of the offsets by which the body has been pushed since the clip started.</summary>
     internal FixVector3 touchOffset;
     public readonly PlayerCommand command = new();
     /// <summary>The path as offsets from the clip's starting point, one for each frame, in pitch coordinates.</summary>
@@ -94,8 +94,9 @@ public sealed class ClipPlayback
     /// <summary>Offset by which corrections have moved the body off its path so far.</summary>
     internal FixVector3 Correction => contactCorrection + placementCorrection + driftCorrection;
 
-    /// <summary>Advances the clip by one step at the player's own pace. Pauses it in the step of the planned touch, which then
-    /// falls exactly on the contact frame.</summary>
+    /// <summary>Advances the clip by one step: faster than normal if `timeScaled` is set, otherwise at the player's own pace. In
+    /// the second case, the clip pauses in the step of the planned touch, so that the touch falls exactly on the contact
+    /// frame.</summary>
     internal void Advance(ulong now, SFix pace)
     {
         if (timeScaled) AdvanceTowardContact(now, pace);
@@ -104,7 +105,7 @@ public sealed class ClipPlayback
         frame = (int)((time + GameDefines.kAnimIntervalMS / 2) / GameDefines.kAnimIntervalMS);
     }
 
-    /// <summary>Advances the clip faster and faster until the planned touch, 25% faster on average.</summary>
+    /// <summary>Advances the clip at increasing speed until the planned touch, on average 25% faster than normal.</summary>
     void AdvanceTowardContact(ulong now, SFix pace)
     {
         int startTime = startFrame * GameDefines.kAnimIntervalMS;
@@ -131,8 +132,8 @@ public sealed class ClipPlayback
         return from + (to - from) * (time - passed * 10) / 10;
     }
 
-    /// <summary>Returns how high the body has jumped for a header. It rises until the touch, then falls until the clip
-    /// ends.</summary>
+    /// <summary>Returns how high the body has jumped for a header. The height increases until the touch, then decreases until the
+    /// clip ends.</summary>
     internal long GetJumpHeight()
     {
         if (frame <= contactFrame) return touchValue * frame / contactFrame;

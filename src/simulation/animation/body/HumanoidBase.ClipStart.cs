@@ -3,7 +3,8 @@ namespace Simulation;
 // Starts a new clip where the last one ends.
 public partial class HumanoidBase
 {
-    /// <summary>Heading of the body coordinates in which clips are selected, in radians.</summary>
+    /// <summary>The direction that counts as straight ahead in body coordinates, in radians. Set before a clip is
+    /// selected.</summary>
     [Scratch]
     internal SFix SelectionHeading
     {

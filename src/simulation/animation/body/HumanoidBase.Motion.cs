@@ -16,7 +16,8 @@ public partial class HumanoidBase
             motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
 
         motion.measuredVelocity = (position - previousPosition) * 100;
-        // The first step of a clip covers the full 10 ms at any playback speed.
+        // Converts to the velocity at normal playback speed. The first step of a clip needs no conversion: it covers 10 ms at any
+        // speed.
         if (currentAnim.timeScaled && currentAnim.frame != currentAnim.startFrame) motion.measuredVelocity /= currentAnim.rate;
         motion.velocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
             motion.pushVelocity * SFix.kHalf;

@@ -27,8 +27,9 @@ public partial class HumanoidBase
         int idle = candidates.FindIdleClip(PlacedIdleLevel);
         var clip = library.GetClip(idle);
         currentAnim.Restart(clip, idle, match.GetMatchTimeMs());
-        // Starts at a random frame, so that players who are placed together do not move in sync. The path is relative to that
-        // frame, which keeps the body at its position, and flat, because the hips move up and down in the clip.
+        // Starts at a random frame, so that players who are placed together do not move in sync. The path is relative to the
+        // position at that frame, so the body stays where it has been placed, and leaves out the height, because the hips move up
+        // and down in the clip.
         var path = clip.GetClipPoints();
         currentAnim.frame = match.Random.RandomInt(0, clip.GetFrameCount() - 1);
         currentAnim.time = currentAnim.frame * GameDefines.kAnimIntervalMS;

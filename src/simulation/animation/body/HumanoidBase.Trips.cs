@@ -3,21 +3,22 @@ namespace Simulation;
 // Falls and stumbles after collisions.
 public partial class HumanoidBase
 {
-    /// <summary>Makes the body stumble (`tripType` 1) or fall (2 or 3) in the next step, unless its current clip rules that out.
-    /// `direction`: unit vector of the trip.</summary>
+    /// <summary>Makes the body stumble (`tripType` 1) or fall (2 or 3) in the next step. Ignored if the player holds the ball or
+    /// his current clip cannot be interrupted. `direction`: unit vector of the trip.</summary>
     internal void RequestTrip(FixVector3 direction, int tripType)
     {
         if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None
             || currentAnim.actionType == PlayerActionType.Sliding)
             return;
-        // A stumble can turn into a fall. No other trip can follow the first.
+        // The only trip that can interrupt another one is a fall after a stumble.
         if (currentAnim.actionType == PlayerActionType.Trip && (tripType < 2 || currentAnim.anim.Info.tripType != 1)) return;
         interruption = InterruptionReason.Trip;
         this.tripType = tripType;
         tripDirection = direction;
     }
 
-    /// <summary>Adds a command for the trip, then commands for other trips in case no clip fits.</summary>
+    /// <summary>Adds a command for the trip. For falls, also adds commands for the other types of trip, in case no clip
+    /// fits.</summary>
     void AddTripCommands(PlayerCommandList list, int tripType)
     {
         FillTripCommand(list.AcquireCommand(), tripDirection, tripType);

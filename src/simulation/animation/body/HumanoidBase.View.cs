@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// What views read to draw the body.
+// The state that views read to draw the body.
 public partial class HumanoidBase
 {
     [Scratch] readonly HumanoidAnimPlayback publishedPlayback = new();
@@ -13,7 +13,8 @@ public partial class HumanoidBase
     /// <summary>Whether the body is more than 14 m away from play, so that its pose can be updated less often.</summary>
     [Scratch] internal bool FarFromBall { get; private set; }
 
-    /// <summary>Publishes the playback of the last step for the view. Called once for each drawn frame.</summary>
+    /// <summary>Publishes the playback of the last step for the view, and updates `FarFromBall`. Called once for each drawn
+    /// frame.</summary>
     internal void BeginStep(ulong stamp)
     {
         const long far = 140000;
@@ -62,7 +63,7 @@ public partial class HumanoidBase
         animPlayback.blendWeight = GetBlendWeight();
     }
 
-    /// <summary>Returns how strongly the view blends from the old pose into a new clip, from 0 to 1.</summary>
+    /// <summary>Returns how gently the view turns the body into the pose of a new clip, from 0 (at once) to 1.</summary>
     protected virtual SFix GetBlendWeight() => currentAnim.startReason switch
     {
         InterruptionReason.None => SFix.kZero,

@@ -110,8 +110,8 @@ public partial class HumanoidBase : Undoable
         return ball.PredictL(10).z > high || ball.PredictL(80).z > high || Math.Abs(ball.GetMovementL().z) > rising;
     }
 
-    /// <summary>Rescales the body if its player has switched between goalkeeper and outfield player. Returns true if he has, and
-    /// needs another model.</summary>
+    /// <summary>Rescales the body if its player has switched between goalkeeper and outfield player. Returns whether he has; he
+    /// then needs another model.</summary>
     internal bool RefreshModelForRole()
     {
         bool goalkeeper = IsGoalkeeper();

@@ -93,7 +93,7 @@ public sealed partial class MatchHumanoid
         }
         else if (!running.HasContactFrame() && running.frame < frameCount && running.driftCorrectionTarget != default)
         {
-            // 10% faster in the middle of the clip, 10% slower at its ends.
+            // The correction is applied 10% faster than average in the middle of the clip, and 10% slower at its ends.
             int duration = frameCount * 10;
             SFix bell = (SFix.Cos((running.time / duration - SFix.kHalf) * SFix.kPiTimes2) + SFix.kOne) * SFix.kDotOne
                 + SFix.kDotNine;
@@ -103,9 +103,9 @@ public sealed partial class MatchHumanoid
         BlendHeadingOffsets(frameCount);
     }
 
-    /// <summary>Updates `headingOffset`. The correction at the start of the clip fades out until the touch, but within 16 frames.
-    /// The one at the end of the clip fades in after the touch. Without a touch, it replaces the first one within 16
-    /// frames.</summary>
+    /// <summary>Updates `headingOffset`. In a clip with a touch, the correction at the start of the clip fades out before the
+    /// touch, within 16 frames at most, and the correction at the end fades in after the touch. In other clips, the second
+    /// replaces the first within 16 frames.</summary>
     void BlendHeadingOffsets(int frameCount)
     {
         var running = currentAnim;

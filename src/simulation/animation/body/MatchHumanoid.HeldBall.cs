@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// The ball in the hands of the player.
+// Carries the ball while the player holds it in his hands.
 public sealed partial class MatchHumanoid
 {
     /// <summary>Starts an idle clip with the ball in the hands, facing the centre of the pitch.</summary>

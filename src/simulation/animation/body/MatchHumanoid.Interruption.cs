@@ -13,7 +13,7 @@ public sealed partial class MatchHumanoid
             PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon()
                 || footballer.Reach.IsBallHighAtReach(),
             PlayerActionType.Trap => true,
-            // A kick does not have to wait for the last steps after a touch.
+            // After the touch, only a kick that the user has requested can interrupt the rest of the clip.
             PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
             _ => false,
         };
@@ -56,8 +56,8 @@ public sealed partial class MatchHumanoid
         return reason != InterruptionReason.Interruption || IsWorthInterrupting(command);
     }
 
-    /// <summary>Whether the command differs enough from what the player does now to interrupt his clip. Otherwise he would
-    /// restart similar clips over and over, and get nowhere.</summary>
+    /// <summary>Whether the command differs enough from what the player does now to interrupt his clip. Without this check, he
+    /// would restart similar clips over and over, and get nowhere.</summary>
     bool IsWorthInterrupting(PlayerCommand command)
     {
         FixVector3 velocity = command.desiredDirection * command.desiredVelocity;
@@ -82,8 +82,8 @@ public sealed partial class MatchHumanoid
     {
         if (currentAnim.positions.Count < 2 || currentAnim.actionType != command.actionType) return false;
         AnimClip running = currentAnim.anim;
-        // A player with the ball in his hands finishes his turn first, or he would never face the receiver of his throw. If no
-        // clip turns him far enough, restarting the same one does the rest.
+        // A player with the ball in his hands finishes a turn that he has begun. If he started it again in every step, he would
+        // never face the receiver of his throw. If one turn is not enough, he starts another one afterwards.
         if (match.GetHolder() == footballer)
             return running.GetEndMoveDirection() != SFix.kZero || !HasToTurnWithHeldBall(command);
         Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
@@ -98,13 +98,13 @@ public sealed partial class MatchHumanoid
 
     bool IsClipOver => currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
 
-    /// <summary>Whether a movement can be interrupted by another one. Far from play, only goalkeepers and standing players may do
-    /// this.</summary>
+    /// <summary>Whether a movement can be interrupted by another one. Far from play, this is only possible for goalkeepers and
+    /// standing players.</summary>
     bool CanRestartMovement() => !IsClipOver && interruptCooldown == 0
         && (IsStandingMovementClip() || IsNearPlay() || footballer.IsGoalkeeper());
 
-    /// <summary>Whether the requested velocity differs enough from the one that the current clip ends with. If the clip already
-    /// changes it in the right direction, the difference has to be larger.</summary>
+    /// <summary>Whether the requested velocity differs enough from the final velocity of the current clip: by 2 m/s, or by 4 m/s
+    /// if the clip already changes the player's velocity slightly as requested. False if it clearly does so.</summary>
     bool ChangesVelocity(FixVector3 velocity)
     {
         long agreement = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);

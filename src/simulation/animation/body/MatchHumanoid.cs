@@ -15,9 +15,9 @@ public sealed partial class MatchHumanoid : HumanoidBase
     MatchThreadedEvaluator Perceived => perceived ??= match.Perception.GetEvaluatorAtTime(GetPerceptionDelay());
     [Scratch] MatchThreadedEvaluator? perceived;
 
-    /// <summary>Whether the last clip for the ball is a dive that misses it.</summary>
+    /// <summary>Whether the last clip that was chosen to play the ball is a dive that misses it.</summary>
     bool touchOnFixedPath;
-    // The last touch by a clip with a single step.
+    // Time and foot of the last touch by a clip with a single footfall, see `IsSameFootRetouch`.
     ulong lastSameFootTouchTime;
     FootSide lastTouchFoot;
 
@@ -53,7 +53,7 @@ public sealed partial class MatchHumanoid : HumanoidBase
         && currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL
         && currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;
 
-    /// <summary>Whether the clip would touch the ball with the foot that has only just done so.</summary>
+    /// <summary>Whether the clip would touch the ball with the same foot as a touch less than 0.4 s ago.</summary>
     internal bool IsSameFootRetouch(AnimClip clip)
     {
         const ulong sameFootTouchWindowMs = 400;

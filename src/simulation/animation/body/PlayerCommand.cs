@@ -1,6 +1,7 @@
 namespace Simulation;
 
-/// <summary>A command for the next action of a body. When you fill one in, clear `isFree` last.</summary>
+/// <summary>A command for the next action of a body. After filling in a command from a list, set `isFree` to false: until then,
+/// the list treats it as unused.</summary>
 public sealed class PlayerCommand
 {
     /// <summary>Whether the list that owns the command can reuse it. Not copied along with the command.</summary>
@@ -30,8 +31,8 @@ public sealed class PlayerCommand
     internal bool hasBumpDirection;
     internal SVector3 bumpDirection;
 
-    /// <summary>Whether only clips fit whose property "specialvar1" equals `specialVar1`. The same for "specialvar2"
-    /// below.</summary>
+    /// <summary>Whether to use only clips whose property "specialvar1" is `specialVar1` or missing. `hasSpecialVar2` does the
+    /// same for "specialvar2", but only works together with this one.</summary>
     internal bool hasSpecialVar1;
     internal int specialVar1;
     internal bool hasSpecialVar2;

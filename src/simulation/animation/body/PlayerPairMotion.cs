@@ -6,11 +6,12 @@ public sealed class PlayerPairMotion
     public FixVector3 aimDirection;
     /// <summary>Requested power, from 0 to 1.</summary>
     public SFix power;
-    /// <summary>How much the direction is corrected towards the receiver, from 0 to 1.</summary>
+    /// <summary>How far the direction is corrected towards the receiver or, for shots, the goal: from 0 (not at all) to
+    /// 1.</summary>
     internal SFix autoDirection;
-    /// <summary>How much the length is corrected towards the receiver, from 0 to 1.</summary>
+    /// <summary>How far the length of a pass is adjusted to the distance of the receiver: from 0 (not at all) to 1.</summary>
     internal SFix autoPower;
-    /// <summary>Unit direction, including height.</summary>
+    /// <summary>Unit vector of the kick in three dimensions.</summary>
     public FixVector3 kickDirection;
     /// <summary>Power of the kick, from 0 to 1.</summary>
     public SFix kickPower;

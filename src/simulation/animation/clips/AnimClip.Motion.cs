@@ -47,10 +47,11 @@ public sealed partial class AnimClip
     internal FixVector3 GetEndMoveDirectionVector() => Summary.endMoveDirectionVector;
     internal FixVector3 GetEndFacingOffsetVector() => Summary.endFacingOffsetVector;
     internal FixVector3 GetEndFacingVector() => Summary.endFacingVector;
-    /// <summary>Returns the same as `GetEndFacingVector`, except for rounding, because it is rotated in two steps.</summary>
+    /// <summary>Returns the same direction as `GetEndFacingVector`, with other rounding errors: it is calculated by two
+    /// rotations.</summary>
     internal FixVector3 GetEndFacingFromMoveVector() => Summary.endFacingFromMoveVector;
 
-    /// <summary>Returns the one of `ClipDirections` that is closest to the clip's final direction of travel.</summary>
+    /// <summary>Returns the direction from `ClipDirections` that is closest to the clip's final direction of travel.</summary>
     internal FixVector3 GetNearestEndDirection() => nearestEndDirection;
 
     /// <summary>Converts an angle from +x to an angle from straight ahead.</summary>
@@ -152,8 +153,8 @@ public sealed partial class AnimClip
         }
     }
 
-    /// <summary>Returns `heading` as an angle from straight ahead. Straight backwards could be to the left or to the right: the
-    /// side that the body faces (`yaw`) decides.</summary>
+    /// <summary>Returns `heading`, limited to 0.99 π to either side. If it points almost straight backwards, the side that the
+    /// body faces (`yaw`) decides between a left and a right turn.</summary>
     static SFix MoveDirection(SFix heading, SFix yaw)
     {
         if (heading >= SFix.kPi * new SFix(-95, 100) && heading <= SFix.kPi * new SFix(95, 100)) return heading;

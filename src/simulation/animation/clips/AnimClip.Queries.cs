@@ -20,8 +20,8 @@ public sealed partial class AnimClip
     internal SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
     internal SFix GetRootYaw(int frame) => rootYaws[frame];
 
-    /// <summary>Returns both ankles at a frame. They are calculated on first use; several matches at once all get the same
-    /// result.</summary>
+    /// <summary>Returns the pose of both ankles at a frame. All poses are calculated on first use. Several matches may do so at
+    /// the same time: their results are equal.</summary>
     internal ref readonly AnklePose GetAnkles(int frame)
     {
         var poses = ankles ??= BuildAnkleData(rig!);
@@ -30,7 +30,7 @@ public sealed partial class AnimClip
 
     AnklePose[] BuildAnkleData(Rig rig)
     {
-        // A body may play on past the end of its clip before it starts the next one.
+        // Three extra frames, because a body may play on past the end of its clip before it starts the next one.
         var poses = new AnklePose[frameCount + 3];
         var left = new FixVector3[poses.Length + 1];
         var right = new FixVector3[left.Length];

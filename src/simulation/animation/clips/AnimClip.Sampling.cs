@@ -6,8 +6,8 @@ public sealed partial class AnimClip
 {
     const int msPerFrame = 10;
 
-    /// <summary>Samples a track at a frame. Returns whether it has a key at exactly this frame. If there is no such track, the
-    /// references stay unchanged.</summary>
+    /// <summary>Samples a track at a frame. Returns whether it has a key at exactly this frame. If there is no such track,
+    /// `rotation` and `position` stay unchanged.</summary>
     public bool SampleTrack(string trackName, int frame, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation = true, bool wantPosition = true)
     {
@@ -133,8 +133,9 @@ public sealed partial class AnimClip
         return index < 0 ? ~index : index;
     }
 
-    /// <summary>Interpolates between key `next` and the one before it. `elapsed` is the time passed since that one, `remaining`
-    /// the time left until `next`, in ten-thousandths. Both are truncated, so the weights may add up to 10001.</summary>
+    /// <summary>Interpolates between key `next` and the one before it. `elapsed` is the time since the earlier key, `remaining`
+    /// the time until `next`, both in ten-thousandths of the interval. Both are truncated, so the weights may add up to
+    /// 10001.</summary>
     static FixVector3 Interpolate(AnimClipTrack track, int next, int elapsed, int remaining) =>
         (track.PositionAt(next - 1) * (10000 - elapsed) + track.PositionAt(next) * (10000 - remaining)) / 10000;
 
@@ -145,7 +146,7 @@ public sealed partial class AnimClip
         if (wantPosition) position = track.PositionAt(key);
     }
 
-    /// <summary>Extrapolates the motion between the last two keys.</summary>
+    /// <summary>Extrapolates the motion between the last two keys. `t`: 0 at the first of them, 1 at the second.</summary>
     static void Extrapolate(AnimClipTrack track, SFix t, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation, bool wantPosition)
     {

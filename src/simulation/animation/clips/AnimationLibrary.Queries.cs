@@ -24,7 +24,7 @@ public sealed partial class AnimationLibrary
         public readonly string startState = clip.Info.incomingSpecialState;
         public readonly FixVector3 startFacing = clip.GetStartFacingVector();
         public readonly FixVector3 endFacing = clip.GetEndFacingFromMoveVector();
-        // Angles from the initial to the final facing, and back.
+        // Angles from the initial to the final facing, and from the final to the initial one.
         public readonly long turn = clip.GetEndFacingFromMoveVector().AngleToRaw(clip.GetStartFacingVector());
         public readonly long turnBack = clip.GetStartFacingVector().AngleToRaw(clip.GetEndFacingVector());
     }
@@ -33,9 +33,9 @@ public sealed partial class AnimationLibrary
     internal readonly struct ClipEnd(AnimClip clip)
     {
         public readonly FixVector3 velocity = clip.GetEndVelocity();
-        /// <summary>The closest of the listed directions.</summary>
+        /// <summary>The direction from `ClipDirections` that is closest to the final direction of travel.</summary>
         public readonly FixVector3 nearestDirection = clip.GetNearestEndDirection();
-        /// <summary>The direction that the body faces at the end, rounded to listed angles.</summary>
+        /// <summary>The direction that the body faces at the end, rounded to the angles in `ClipDirections`.</summary>
         public readonly SFix lookDirection = ClipDirections.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
             + ClipDirections.SnapToListedAngle(clip.GetEndMoveDirection());
         public readonly int velocityClass = clip.Info.endVelocityClass;
@@ -80,7 +80,7 @@ public sealed partial class AnimationLibrary
         if (clip.lastDitch && !query.allowLastDitch) return false;
         if (clip.skill != 0 && clip.skill != query.skill) return false;
         if (query.incomingSpecialState != clip.startState) return false;
-        // Players who hold the ball keep holding it.
+        // Players who hold the ball need clips that start with it in the hands, all others need clips that do not.
         if (query.incomingRetainState.Length > 0 != clip.startsHolding) return false;
         return (!query.useTargetOffset || !TurnsPastTarget(clip, away, awayFromFacing)) && !TurnsBackAndForth(clip, query);
     }

@@ -18,7 +18,7 @@ public sealed partial class AnimationLibrary
     /// <summary>Name of the extension with the positions at which a clip can touch the ball.</summary>
     internal const string BallExtension = "football";
 
-    /// <summary>Offset from the elbow, knee or ankle to the point that touches the ball.</summary>
+    /// <summary>Offset in metres from the elbow, knee or ankle to the point that touches the ball.</summary>
     internal static readonly SVector3 TouchPoint = new(0, 0, new SFix(-30, 85));
 
     internal static readonly AnimVelocityClass[] VelocityClasses = BuildVelocityClasses();
@@ -68,7 +68,7 @@ public sealed partial class AnimationLibrary
     }
 
     /// <summary>Returns the class for standing, then eleven directions for each of three speeds. The eleventh direction repeats
-    /// the first, so that IDs stay as they are.</summary>
+    /// the first: without it, the IDs of all following classes would change.</summary>
     static AnimVelocityClass[] BuildVelocityClasses()
     {
         int[] turns = [0, 20, 45, 90, 135, 179, -20, -45, -90, -135, 0];

@@ -5,7 +5,7 @@ namespace Simulation;
 sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
 {
     const string templateMark = "templates";
-    /// <summary>The only idle clip that is symmetric and needs no mirror image.</summary>
+    /// <summary>Part of the name of the only idle clip that is symmetric and needs no mirror image.</summary>
     const string unmirroredMark = "000_idlelevel1";
 
     /// <summary>Returns generated clips first, each after its mirror image, then the clips from files, each before its mirror
@@ -45,7 +45,7 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
         return result;
     }
 
-    /// <summary>Returns the generated clips, each after its mirror image.</summary>
+    /// <summary>Mirrors and prepares the generated clips. Returns each after its mirror image.</summary>
     List<AnimClip> AddGeneratedClips(AnimClip[] generated)
     {
         var result = new AnimClip[2 * generated.Length];

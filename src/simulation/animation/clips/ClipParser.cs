@@ -131,7 +131,7 @@ sealed class ClipParser(AnimClip clip, List<string>? warnings)
         switch (property)
         {
             case "type": SetActionTypeFromText(value); break;
-            // The value of this property does not matter.
+            // The clip starts on the left foot if this property exists, whatever its value.
             case "leftfoot": clip.Foot = FootSide.Left; break;
             case "baseanim": info.baseAnim = ParseBool(property, value); break;
             case "steps": info.steps = ParseInt(property, value); break;

@@ -10,13 +10,13 @@ public enum ClipTags
     Head = 1,
     /// <summary>"header": heads the ball away instead of bringing it down.</summary>
     Header = 1 << 1,
-    /// <summary>"chest"</summary>
+    /// <summary>"chest": plays the ball with the chest.</summary>
     Chest = 1 << 2,
     /// <summary>"idle", "walk", "sprint": the pace at which the player takes the ball along.</summary>
     Idle = 1 << 3,
     Walk = 1 << 4,
     Sprint = 1 << 5,
-    /// <summary>"accel" and "decel"</summary>
+    /// <summary>"accel", "decel": the player speeds up or slows down.</summary>
     Accelerates = 1 << 6,
     Decelerates = 1 << 7,
     /// <summary>"trip": the player stumbles.</summary>
@@ -27,7 +27,7 @@ public enum ClipTags
     StraightFar = 1 << 10,
     /// <summary>"close": the ball stays close to the foot.</summary>
     Close = 1 << 11,
-    /// <summary>"ballcontrol"</summary>
+    /// <summary>"ballcontrol": dribbles the ball.</summary>
     BallControl = 1 << 12,
     /// <summary>"holdball_front", or "idle" and "090" without "trunk_holdball_close": in a save, the goalkeeper stays on the spot
     /// and does not turn.</summary>

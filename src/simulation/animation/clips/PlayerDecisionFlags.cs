@@ -6,13 +6,13 @@ public sealed class PlayerDecisionFlags
     public bool useActionType;
     public PlayerActionType actionType;
 
-    /// <summary>The foot that the body steps on next. No query uses it yet.</summary>
+    /// <summary>Whether to look for clips that step on `nextFoot` first. No query uses this yet.</summary>
     internal bool useNextFoot;
     internal FootSide nextFoot;
     internal bool useForcedFoot;
     internal FootSide strongFoot = FootSide.Right;
 
-    /// <summary>The direction to look in, in body coordinates.</summary>
+    /// <summary>Whether to filter by `targetOffset`: the direction to look in, in body coordinates.</summary>
     public bool useTargetOffset;
     public FixVector3 targetOffset;
 
@@ -30,7 +30,8 @@ public sealed class PlayerDecisionFlags
 
     internal BallTouchOutcome touchOutcome;
 
-    /// <summary>The direction that the body faces, relative to its direction of travel.</summary>
+    /// <summary>Whether to filter by `direction`: the direction that the body faces, relative to its direction of
+    /// travel.</summary>
     public bool useDirection;
     public FixVector3 direction;
     public bool strictDirection;
@@ -38,7 +39,7 @@ public sealed class PlayerDecisionFlags
 
     internal bool useIncomingBallDirection;
     internal FixVector3 incomingBallDirection;
-    /// <summary>The direction that the ball is meant to go, in body coordinates.</summary>
+    /// <summary>Whether to filter by `ballDirection`: the direction that the ball is meant to go, in body coordinates.</summary>
     public bool useBallDirection;
     public FixVector3 ballDirection;
 
@@ -54,7 +55,7 @@ public sealed class PlayerDecisionFlags
     public string incomingRetainState = "";
     internal string incomingSpecialState = "";
 
-    /// <summary>-1: any.</summary>
+    /// <summary>Required value of the clip property "specialvar1"; -1: any.</summary>
     internal int specialVar1 = -1;
     internal int specialVar2 = -1;
 

@@ -13,7 +13,7 @@ sealed class TemplateTransition
     readonly int startGait, endGait;
     readonly SFix speedLevel;
     readonly FixVector3 startVelocity, endVelocity, velocityChange;
-    /// <summary>Blend weights by frame, shared by all bones except the body.</summary>
+    /// <summary>Blend weights by frame, shared by all tracks except "body".</summary>
     readonly Dictionary<int, SFix> weights = new();
 
     public TemplateTransition(AnimClip start, AnimClip end, SFix turn)

@@ -36,7 +36,7 @@ sealed partial class BallStriker
 
     void FinishPass(MatchPlayer? receiver, bool isHigh)
     {
-        // Rates the pass before the command is cleared.
+        // Rates the pass first, because `CancelUserCommand` clears values that the rating depends on.
         SFix quality = BallBodyContact.GetPassQuality(match, footballer, receiver);
         footballer.GetActiveController().CancelUserCommand();
         // Several players contest most high balls, but a user's pass is meant for its receiver.
@@ -123,7 +123,7 @@ sealed partial class BallStriker
             height *= level;
         }
 
-        // The ball loses speed and flies higher than intended.
+        // Errors make the ball slower and higher than intended.
         velocity *= SFix.kOne - SFix.kDotThree * distance;
         SFix rise = match.GetBall().GetMovement().z * height * SFix.kHalf + height;
         SFix chance = difficulty * 5 * match.Random.Random(SFix.kDotTwo, SFix.kOne);
@@ -138,7 +138,7 @@ sealed partial class BallStriker
         // In m/s.
         SFix cap = action is PlayerActionType.HighPass or PlayerActionType.CrossPass ? 42 : 30;
         cap *= SFix.kDotSeven * currentAnim.anim.Info.MaxKickPower + SFix.kDotThree;
-        // A push of 0.1 m costs a quarter.
+        // A push of 0.1 m costs a quarter of the speed.
         SFix push = body.GetImpulseMagnitude().ToMetres();
         cap *= SFix.kOne - SFix.Clamp(new SFix(25, 10) * push, SFix.kZero, SFix.kOneFourth);
         cap += SFix.kDotThree * match.GetBall().GetMovement().GetLength();
@@ -147,7 +147,7 @@ sealed partial class BallStriker
         if (cap.FromMetres() >= speed) return velocity;
         SFix excess = speed.ToMetres() - cap;
         velocity = velocity.NormalizedOr(default) * cap;
-        // A quarter of the excess, up to 2.5 m/s.
+        // Adds a quarter of the excess speed to the vertical speed, at most 2.5 m/s.
         return velocity.WithZ(velocity.z + (long)(SFix.Clamp(excess, SFix.kZero, 10) * 2500));
     }
 
@@ -168,7 +168,7 @@ sealed partial class BallStriker
         if (isFreeKick && BallBodyContact.LiftOverWall(footballer, ref velocity, kick.kickPower))
             spinX = spinY = SFix.kZero;
         if (isPenalty) velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
-        // The goalkeeper covers more of a small goal.
+        // Penalties are faster on small pitches, because the goalkeeper covers more of the small goal.
         if (isPenalty && match.Options.IsSmallPitch) velocity *= new SFix(12, 10);
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
         if (BallBodyContact.CompensatesCurve(match, footballer)) ball.CompensateCurve();

@@ -40,8 +40,8 @@ sealed partial class BallStriker
         return FixVector3.Distance(body.ClipStartPosition, motion.position) > minDiveDistance;
     }
 
-    /// <summary>Returns the outcome that was decided when he went for the ball, improved by one level by the technique
-    /// `supersave`.</summary>
+    /// <summary>Returns the outcome that was decided when the goalkeeper went for the ball. The technique `supersave` improves it
+    /// by one level.</summary>
     BallTouchOutcome GetSaveOutcome()
     {
         BallTouchOutcome outcome = currentAnim.command.touchOutcome;
@@ -55,11 +55,12 @@ sealed partial class BallStriker
         };
     }
 
-    /// <summary>Returns the velocity of a parried ball: over the bar, back into play if he has hardly moved, or to the side after
-    /// a dive.</summary>
+    /// <summary>Returns the velocity of a parried ball: over the bar, back into play if the goalkeeper has hardly moved, or to
+    /// the side after a dive.</summary>
     FixVector3 GetParryVelocity(FixVector3 ballNow, bool badly)
     {
-        // He only tips the ball over the bar near the goal line. From further out, it would roll towards the empty goal.
+        // The goalkeeper only tips the ball over the bar near the goal line. From further out, it would roll towards the empty
+        // goal.
         const long nearLine = 40000;
         bool guardsLine = match.Defines.pitchHalfWL - Math.Abs(ballNow.x) < nearLine;
         bool overBar = guardsLine && ballNow.z > 15000;
@@ -89,7 +90,7 @@ sealed partial class BallStriker
         long speed = (3 * incoming.Magnitude() / 10 + 25 * run.Magnitude() / 10) / 10000;
         FixVector3 velocity = direction.NormalizedOr(FixVector3.UnitZ) * speed + new FixVector3(0, 0, lift);
 
-        // The worse he hits the ball, the more it keeps of its direction.
+        // The worse the goalkeeper hits the ball, the more it keeps of its direction.
         SFix bias = badly
             ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)
             : match.Random.Random(SFix.kDotOne, SFix.kHalf);
@@ -98,8 +99,8 @@ sealed partial class BallStriker
             * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
     }
 
-    /// <summary>Returns the velocity of a ball that he tips around the nearer post at full stretch. It stays in front of the goal
-    /// line until it is past the post.</summary>
+    /// <summary>Returns the velocity of a ball that the goalkeeper tips around the nearer post at full stretch. The ball stays in
+    /// front of the goal line until it is past the post.</summary>
     FixVector3 GetVelocityAroundPost(FixVector3 ballNow, FixVector3 incoming)
     {
         const long besidePost = 5000, beforeLine = 6000;

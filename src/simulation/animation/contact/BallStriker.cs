@@ -144,8 +144,8 @@ sealed partial class BallStriker(MatchHumanoid body)
 
     // Velocities
 
-    /// <summary>Mixes the velocity that a touch gives the ball with its own. The less cleanly the ball is hit (`miss`), the more
-    /// it keeps of its own.</summary>
+    /// <summary>Mixes the velocity that a touch gives the ball (`struck`) with the one that it already has (`own`). `miss` is the
+    /// weight of the second: 0 for a clean hit, 1 for a miss.</summary>
     static FixVector3 Blend(FixVector3 struck, FixVector3 own, SFix miss) => struck * (1 - miss) + own * miss;
 
     /// <summary>Returns the velocity that a ball keeps if the touch misses it: more if it moves away from the body, less if it
@@ -218,7 +218,7 @@ sealed partial class BallStriker(MatchHumanoid body)
     {
         SpecialMoveCommand timed = footballer.Skills.GetTimedMoveCommand();
         if ((timed & (SpecialMoveCommand.KnockOn | SpecialMoveCommand.Dash)) == 0) return;
-        // He runs after it himself, so his teammates leave the ball to him.
+        // After a knock-on, the player runs after the ball himself, so his teammates leave it to him.
         if ((timed & SpecialMoveCommand.KnockOn) != 0) team.SetFirstToBallOverride(footballer);
         footballer.OnAnimationTouch(timed);
     }

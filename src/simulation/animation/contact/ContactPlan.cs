@@ -37,7 +37,7 @@ struct ContactPlan
     public SFix fitValue;
     /// <summary>Expected position of the ball at the touch, in pitch coordinates.</summary>
     public FixVector3 fitTarget;
-    /// <summary>Offset from the limb to the ball at the touch.</summary>
+    /// <summary>Position of the ball relative to the limb that plays it, at the touch.</summary>
     public FixVector3 fitOffset;
     /// <summary>Horizontal offset by which the root has to leave its path to reach the ball.</summary>
     public FixVector3 contactCorrection;
@@ -45,7 +45,7 @@ struct ContactPlan
     public SFix turnValue;
     /// <summary>Whether a goalkeeper dives although he will not reach the ball.</summary>
     public bool isHopeless;
-    /// <summary>Whether he could have reached it, but has to let it in.</summary>
+    /// <summary>Whether the goalkeeper could have reached the ball, but has to let it in.</summary>
     public bool letsBallIn;
 
     public static ContactPlan None => new() { clip = -1, contactFrame = -1 };

@@ -22,7 +22,7 @@ sealed partial class ContactPlanner
         foreach (int index in scratchClipIndices)
         {
             table.TryGetEntryAt(index, out FixVector3 point, out int frame);
-            // Saves that touch the ball early have contact points before their first frame.
+            // Skips touches before the entry frame. Saves that touch the ball early even have contact points before frame 0.
             if (frame < entry) continue;
             if (!holdsBall && !isSave && match.Defines.IsOut(match.GetBall().PredictL((frame - entry) * 10))) continue;
             long contactMs = (long)((SFix)((frame - entry) * 10) * pace);
@@ -95,7 +95,8 @@ sealed partial class ContactPlanner
         return gap < new SFix(22, 100);
     }
 
-    /// <summary>Returns the position of the limb at the touch if the body enters the clip at its current speed.</summary>
+    /// <summary>Returns where the limb will be at the touch, relative to the body now, if the body enters the clip at its current
+    /// speed.</summary>
     FixVector3 ContactReferencePoint(AnimClip clip, int entry, List<FixVector3> clipPoints)
     {
         ContactCandidate first = touchCandidates[0];

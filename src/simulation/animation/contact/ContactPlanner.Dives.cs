@@ -19,8 +19,8 @@ sealed partial class ContactPlanner
         return ball.IsSlow && ball.PredictL(lastChanceMs).x * team.GetDefendedSide() > match.Defines.pitchHalfWL;
     }
 
-    /// <summary>Considers a clip for a dive that misses the ball. If no clip reaches a shot, the goalkeeper dives to where he
-    /// comes closest to it.</summary>
+    /// <summary>Considers a clip for a dive that misses the ball. If no clip reaches a shot, the goalkeeper plays the one that
+    /// brings his hands closest to it.</summary>
     void ConsiderMiss(int position, AnimClip clip, int entry, in ContactCandidate contact, ContactOutcome outcome,
         FixVector3 ball, FixVector3 touch)
     {
@@ -43,7 +43,8 @@ sealed partial class ContactPlanner
         (search.clip, search.contact, search.entryFrame) = (position, contact, entry);
     }
 
-    /// <summary>Whether the hands come closer to the ball's path than with all clips before. Remembers the distance.</summary>
+    /// <summary>Whether the hands come closer to the ball's path than with any clip tried before. If so, stores the
+    /// distance.</summary>
     bool IsClosestMiss(in ContactCandidate contact, FixVector3 ball, FixVector3 hands)
     {
         // Dives that miss by more than this look silly.

@@ -39,8 +39,8 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
 
     public int RejectedTouchCount => contactReach.RejectedTouchCount;
 
-    /// <summary>Chooses one of the candidates and calculates its path. Returns no clip if it would only repeat what body and ball
-    /// already do.</summary>
+    /// <summary>Chooses the candidate that plays the ball, and calculates its path. Returns `ContactPlan.None` if no clip reaches
+    /// the ball, or if the best one would change neither the movement of the body nor that of the ball.</summary>
     public ContactPlan ChooseBallActionClip(PlayerCommand command, bool kickRequested, FixVector3 lookDirection)
     {
         request = new(command, lookDirection, kickRequested);
@@ -231,8 +231,8 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
         return playFaster ? ContactOutcome.Reached : outcome;
     }
 
-    /// <summary>Returns the point on the ball's path that is closest to the limb, from 6 ms before to 3 ms after the ball is at
-    /// `ball`.</summary>
+    /// <summary>Returns the point on the ball's path that is closest to the limb. Considers the path from 6 ms before to 3 ms
+    /// after the ball is at `ball`.</summary>
     FixVector3 SnapToBallPath(FixVector3 ball, FixVector3 velocity, FixVector3 limb)
     {
         FixVector3 before = ball - velocity * 6 / 1000;

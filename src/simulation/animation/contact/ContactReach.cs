@@ -4,8 +4,8 @@ namespace Simulation;
 struct ContactMoment
 {
     public AnimClip clip;
-    /// <summary>Position of the limb at the touch: `limb` relative to the root at that time, `touch` relative to the body
-    /// now.</summary>
+    /// <summary>Position of the limb at the touch: `limb` is relative to the root at that time, `touch` to the body's current
+    /// position.</summary>
     public FixVector3 limb, touch;
     /// <summary>Velocities of the root now, at the touch and after it.</summary>
     public FixVector3 entryVelocity, contactVelocity, followVelocity;
@@ -16,14 +16,14 @@ public enum ContactOutcome
 {
     OutOfReach, Reached,
 
-    // For goalkeepers who do not reach the ball with this dive:
-    /// <summary>The ball is near and has not passed him yet.</summary>
+    // The goalkeeper misses the ball with this dive:
+    /// <summary>The ball is near but has not passed the goalkeeper yet: he waits for a better chance.</summary>
     Wait,
-    /// <summary>The ball is far away and has not passed him yet.</summary>
+    /// <summary>The ball is still more than 2 m away: it is too early for a dive.</summary>
     TooEarly,
-    /// <summary>The ball passes him.</summary>
+    /// <summary>The ball passes the goalkeeper: he dives if no other dive comes closer.</summary>
     MayDive,
-    /// <summary>He only misses it by a little, and waiting would not help.</summary>
+    /// <summary>The goalkeeper misses the ball by little, and waiting would not help: he dives.</summary>
     MustDive,
 }
 
@@ -138,8 +138,9 @@ sealed class ContactReach(MatchPlayer footballer)
         return ClassifyMissedControl(moment, ball, contact);
     }
 
-    /// <summary>Returns how far behind its limb a running body can still play the ball: up to 1 m, the faster it runs the more.
-    /// It can wait for a ball that is behind, but not catch up with one ahead.</summary>
+    /// <summary>Returns the offset from the limb to the centre of the area in which a running body can play the ball. The offset
+    /// points backwards and grows with the speed, up to 1 m: the body can wait for a ball behind it, but not catch up with one
+    /// ahead.</summary>
     static FixVector3 GetReachBehind(in ContactMoment moment)
     {
         // Mostly the velocity at the touch.
@@ -151,7 +152,8 @@ sealed class ContactReach(MatchPlayer footballer)
         return back * length;
     }
 
-    /// <summary>Returns `reach`, which grows the better the ball, the limb and their speeds match.</summary>
+    /// <summary>Returns `reach` multiplied by a factor from 1 to 4.4: the closer the ball is to the limb and to its ideal
+    /// position, and the slower the body, the higher.</summary>
     static SFix ScoreBallControl(SFix reach, in ContactMoment moment, FixVector3 ballVelocity, FixVector3 ball,
         FixVector3 contact, FixVector3 ideal)
     {
@@ -196,12 +198,13 @@ sealed class ContactReach(MatchPlayer footballer)
     static bool CheckNearTouch(FixVector3 ball, FixVector3 hands, bool far) =>
         FixVector3.Distance(ball, hands) <= (far ? 20000 : 3000);
 
-    /// <summary>Whether the ball passes just out of reach of the fully stretched hands, so that waiting would not help. In `gap`,
-    /// the distance beyond the hands counts a tenth, and the distance to the side ten times.</summary>
+    /// <summary>Whether the ball passes just out of reach of the fully stretched hands, so that waiting would not help. `gap`
+    /// leads from the hands to the ball: its part in the direction of the dive counts a tenth, its part to the side ten
+    /// times.</summary>
     static bool ApplyLoftedTouch(FixVector3 gap, FixVector3 hands, FixVector3 velocity)
     {
         const long maxGap = 20000, fullStretch = 18000;
-        // At a shorter distance, a longer dive may still save the ball.
+        // If the hands are less than 1.8 m away from the body, a longer dive may still save the ball.
         if (hands.SqrMagnitude() < fullStretch * fullStretch) return false;
         FixVector3 localGap = gap.RotateXY(-hands.AngleTo(FixVector3.NegUnitY));
         // Running goalkeepers dive slightly further.

@@ -11,7 +11,7 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
 
     public AnimClip GetClip(int position) => library.GetClip(Clips[position]);
 
-    /// <summary>Finds all clips that match `Query`. `isStable`: whether sorts keep the order of equal clips.</summary>
+    /// <summary>Finds all clips that match `Query`. `isStable`: whether later sorts keep the order of equal clips.</summary>
     public void Find(bool isStable = true)
     {
         Clips.Clear();
@@ -49,7 +49,7 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
         Query.gait = Query.endGait = Gait.Idle;
     }
 
-    // What the end of the clips is compared with
+    // Criteria for the end of a clip
 
     readonly EndOffsetCriterion endOffsetCriterion = new(library);
     readonly EndDirectionCriterion endDirectionCriterion = new(library);
@@ -60,7 +60,7 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
         endOffsetCriterion.desiredMove = direction;
         endDirectionCriterion.desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
 
-        // A sharp turn at full speed costs up to 90% of it.
+        // A sharp turn at full speed costs up to 90% of the speed.
         var current = FixVector3.FromMetres(SFix.kZero, -motion.speed, SFix.kZero);
         var target = (direction * AnimationLibrary.GetGaitVelocityKey(desiredGait)).NormalizedOr(current);
         SFix turn = SFix.Abs(target.AngleTo(current));
@@ -207,8 +207,7 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
         for (int i = 0; i < Clips.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
     }
 
-    /// <summary>Whether the ranked clips are sorted already. They usually are, because most sorts only break ties of the
-    /// next.</summary>
+    /// <summary>Whether the clips are already in the order of their sort keys. They usually are, which saves the sort.</summary>
     bool IsRankedInOrder()
     {
         for (int i = 1; i < Clips.Count; i++)
@@ -217,7 +216,7 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
     }
 
     /// <summary>Finds the best clip without sorting, because only the clips that are kept have to be sorted. With `basicFirst`,
-    /// basic clips come before all others.</summary>
+    /// basic clips (`AnimClipInfo.baseAnim`) come before all others.</summary>
     int FindBest(ClipRankCriterion criterion, bool basicFirst)
     {
         CopyClips();
@@ -243,7 +242,7 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
             : criterion.ComputeKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
     }
 
-    /// <summary>Fills the list with the first `count` ranked clips, sorted by their keys. Always stable.</summary>
+    /// <summary>Fills `Clips` with the first `count` ranked clips, sorted by their keys. Always stable.</summary>
     void SortRanked(int count)
     {
         // With the index in its lowest bits, every key is different, and even an unstable sort keeps the order.

@@ -13,7 +13,8 @@ abstract class ClipRankCriterion(AnimationLibrary library)
     protected AnimClip Clip(int clipIndex) => library.GetClip(clipIndex);
 }
 
-/// <summary>Heading error at the end of the clip, plus the angle between the final facing and the look-at point.</summary>
+/// <summary>Difference between the final direction of travel and the requested one, plus the angle between the final facing and
+/// the point to look at.</summary>
 sealed class EndDirectionCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     const long endAngleTolerance = 3141;
@@ -94,8 +95,8 @@ sealed class StartFacingCriterion(AnimationLibrary library) : ClipRankCriterion(
     }
 }
 
-/// <summary>Difference between the gait at the start of the clip and that of the body. Adds a half unless the start of the clip
-/// lies between the gait of the body and the end of the clip.</summary>
+/// <summary>Difference between the gait at the start of the clip and that of the body. The key is 0.5 higher if the gait at the
+/// start does not lie between that of the body and that at the end of the clip.</summary>
 sealed class SpeedBandCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>Gait of the body.</summary>

@@ -156,7 +156,8 @@ sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         if (fit.type == AnimActionType.sliding) return SFixMath.ClampLong(turn, -SFixMath.RawPiOver2, SFixMath.RawPiOver2);
         if (Math.Abs(turn) > SFixMath.RawPiOver2) return 0;
 
-        // 22.5°. With the ball, 36°, 54° or 18° for the most skilled players at a slow pace, and less for others.
+        // Limits of the turn: 22.5° without the ball. With the ball, at most 36° against the clip's own turn, 54° in its
+        // direction, and 18° if the clip runs straight on; less for players with less skill or at a higher speed.
         long oppositeTurnLimit = EighthOfHalfTurn, sameTurnLimit = EighthOfHalfTurn, straightLimit = EighthOfHalfTurn;
         if (fit.touchesBall)
         {
@@ -224,8 +225,8 @@ sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         return SFixMath.Div(topSpeed * One - sprint * One, animSprintSpeed - sprint) * (speed - sprint) / One + sprint;
     }
 
-    /// <summary>Slows the body down in turns that are too sharp: it loses all speed at 60° above the limit. That is about 2° per
-    /// step at a sprint, and more at lower speeds.</summary>
+    /// <summary>Slows the body down in turns that are too sharp. The limit is about 2° per step at a sprint, and higher at lower
+    /// speeds. A turn of 60° more than that costs all speed.</summary>
     static FixVector3 BrakeTurn(in PathFit fit, FixVector3 velocity, long size, FixVector3 change)
     {
         const long standing = GameDefines.kIdleDribbleSwitchL;
@@ -237,8 +238,8 @@ sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         return change - velocity * loss / One;
     }
 
-    /// <summary>Returns the maximum change of velocity in one step: about 0.5 m/s for most clips, so that those which stop or
-    /// turn within a quarter of a second do not jerk. Increases over the first 80 ms of a clip, and is lower for fast
+    /// <summary>Returns the maximum change of velocity in one step. For most clips, it is about 0.5 m/s, which prevents jerks in
+    /// clips that stop or turn within a quarter of a second. It increases over the first 80 ms of a clip, and is lower for fast
     /// bodies.</summary>
     static long GetMaxSpeedChange(in PathFit fit, long size, int time)
     {
@@ -264,8 +265,8 @@ sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
             : default;
     }
 
-    /// <summary>Calculates the path of a body that enters a clip at `entry` and plays it unchanged. It starts at the body's speed
-    /// and has that of the clip by the touch, within nine frames at most.</summary>
+    /// <summary>Calculates the path of a body that enters a clip at `entry` and plays it unchanged. The path starts at the body's
+    /// speed, and reaches the speed of the clip after nine frames, or earlier if the touch is earlier.</summary>
     public void BuildBoostedPath(AnimClip clip, int entry)
     {
         List<FixVector3> clipPoints = clip.GetClipPoints();
@@ -287,8 +288,8 @@ sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         }
     }
 
-    /// <summary>Returns a factor for the length of each step: the inverse of the agility factor, because agile players play their
-    /// clips faster.</summary>
+    /// <summary>Returns a factor for the distance covered per clip frame: the inverse of the agility factor. Agile players play
+    /// their clips faster, and would otherwise also cover more ground.</summary>
     SFix GetStepLengthFactor() =>
         (player is MatchPlayer footballer ? footballer.GetInverseAgilityFactor() : SFix.kOne) / agilityFactor;
 }
