@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Simulation;
 
-// The player's stats. White ones are stored as they are. Green ones are stored times 100 (percentages times 10000), and scaled
-// down when they are read.
+// The player's stats. White stats (`PlayerProperty`) are stored as they are. Green stats (`PlayerGreenStat`) are stored times
+// 100, or times 10000 if they are percentages, and scaled down when they are read.
 public partial class PlayerData
 {
     /// <summary>Returns the current value of a white stat, with the bonuses from buffs and from his formation slot. `origValue`

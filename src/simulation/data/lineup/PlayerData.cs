@@ -152,8 +152,8 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
 
     // Stamina
 
-    /// <summary>Updates maximum stamina from the stat `Capacity`. During a match he keeps his current stamina, up to the new
-    /// maximum; before it, he starts with all of it.</summary>
+    /// <summary>Updates the maximum stamina from the stat `Capacity`. Before a match, the current stamina is set to the maximum.
+    /// During a match, it is only lowered if it exceeds the maximum.</summary>
     public void CalculateFatigue()
     {
         FatigueFactorInvMax = GetGreenStat((int)PlayerGreenStat.Capacity, true);

@@ -4,7 +4,7 @@ using FloatQuaternion = System.Numerics.Quaternion;
 namespace Vela;
 
 /// <summary>The match's standard type for rotations: a quaternion in fixed point, where 10000 is 1.0. z is up, as in
-/// `FixVector3`. Its length must stay close to 1, or products of components overflow 32 bits.</summary>
+/// `FixVector3`. The quaternion's length must stay close to 1, or products of components overflow 32 bits.</summary>
 public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 {
     const int One = 10000;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>A line segment with queries on the ground plane. Lengths include the height. Callers reuse one instance and set its
-/// points before each query.</summary>
+/// <summary>A line segment with queries on the ground plane, which ignore heights except in lengths and distances. Callers reuse
+/// one instance and set its points before each query.</summary>
 public sealed class FixSegment : ResettableItem
 {
     /// <summary>Lines count as parallel if the absolute cross product of their directions is below this.</summary>
@@ -66,8 +66,8 @@ public sealed class FixSegment : ResettableItem
         return IntersectLines(other, ref t);
     }
 
-    /// <summary>Returns the intersection of the two infinite lines; `t` is its position on this one. If they are parallel,
-    /// returns the first point and leaves `t` unchanged.</summary>
+    /// <summary>Returns the intersection of the two infinite lines. `t`: where it lies on this line, see `ProjectionParameter`.
+    /// If the lines are parallel, returns the first point and leaves `t` unchanged.</summary>
     public FixVector3 IntersectLines(FixSegment other, ref SFix t)
     {
         FixVector3 direction = Direction;

@@ -115,8 +115,8 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public FixVector3 NormalizedOr(FixVector3 fallback) => this == default ? fallback : NormalizedBy(Magnitude());
 
-    /// <summary>Returns the unit vector, for callers who already know the length of this vector. For a non-zero vector, that is
-    /// only 0 if its square has overflowed.</summary>
+    /// <summary>Returns the unit vector, for callers who already know the length of this vector. `length` is only 0 if the vector
+    /// is zero or its square has overflowed.</summary>
     public FixVector3 NormalizedBy(long length)
     {
         if (length == 0) return default;

@@ -32,7 +32,8 @@ public readonly partial struct SFix
     public static SFix Sqrt(SFix value)
     {
         long raw = value.rawValue;
-        // In this range the iterations always reach the exact root, rounded down, unless `scaled` + 1 is a perfect square.
+        // In this range, Newton's method finds the exact root, rounded down, unless `scaled` + 1 is a perfect square. The integer
+        // square root gives the same result faster.
         if (raw is >= 1 << 9 and <= 1 << 28)
         {
             long scaled = raw << kFractionBits;
@@ -125,7 +126,7 @@ public readonly partial struct SFix
         return new(turn >= kPiRaw ? -value : value);
     }
 
-    // The offsets are one unit short of a full turn apart. Match results depend on it.
+    // The offsets are π/2 and -3π/2. The second is off by one unit, but match results depend on it: do not correct it.
     public static SFix Cos(SFix x) => Sin(new(x.rawValue + (x.rawValue <= 0 ? 102943 : -308830)));
 
     public static SFix Atan(SFix z)

@@ -17,7 +17,7 @@ sealed class CopyPlan
     /// <summary>Getters of the readonly fields that take their own snapshots.</summary>
     public readonly Func<object, ISnapshots?>[] Parts;
 
-    /// <summary>Copies all fields of a record. New fields need no change here.</summary>
+    /// <summary>Copies all fields from one object to another, except those excluded from snapshots.</summary>
     public static void CopyAll<T>(T from, T to) where T : class => Of<T>.Plan.Copy(from, to);
 
     static class Of<T>

@@ -14,7 +14,7 @@ sealed class SharedAttribute : Attribute;
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property)]
 sealed class NoSnapshotAttribute : Attribute;
 
-/// <summary>Part of its owner's state that has a class of its own. For checksums its fields count as those of the owner, so that
-/// moving fields into such a class does not change them.</summary>
+/// <summary>Marks a class that holds part of its owner's state. In checksums, its fields count as fields of the owner, so moving
+/// fields into such a class does not change any checksum.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 sealed class PartOfOwnerAttribute : Attribute;

@@ -188,7 +188,7 @@ sealed class StateImage
                 else if (x != y)
                 {
                     string textBefore = was.Format(slot, x), textNow = now.Format(slot, y);
-                    // The values only differ beyond the fourth decimal.
+                    // If the texts are equal, the values only differ beyond the fourth decimal: show the raw values, too.
                     found.Add(textBefore == textNow
                         ? new(path + Name(), $"{textBefore} (raw {x})", $"{textNow} (raw {y})")
                         : new(path + Name(), textBefore, textNow));

@@ -7,7 +7,7 @@ namespace Simulation;
 
 enum SlotKind { Number, Text, Owned, Referred }
 
-/// <summary>One number of an image. `Name` is its path relative to the object.</summary>
+/// <summary>Describes one number in a `StateImage`. `Name` is the path of the field relative to the object.</summary>
 readonly record struct StateSlot(string Name, Type Type, SlotKind Kind);
 
 /// <summary>Writes the state of one class as numbers. Compiled once per class, so it is as fast as hand-written code.</summary>
@@ -104,7 +104,7 @@ abstract class StatePlan
     static string NameOf(FieldInfo field) =>
         "." + (field.Name.StartsWith('<') ? field.Name[1..field.Name.IndexOf('>')] : field.Name);
 
-    /// <summary>Adds the slots of a value of this type, and the calls that write them.</summary>
+    /// <summary>Adds the slots for a value of this type, and the method calls that write the value.</summary>
     static void AddSlots(Type type, Expression value, string name, bool owned, ParameterExpression image,
         List<StateSlot> slots, List<Expression> calls)
     {
