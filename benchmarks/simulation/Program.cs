@@ -8,9 +8,10 @@ static class Program
     public const ulong MatchLimit = 1800000;
 
     /// <summary>Runs all benchmarks, or only those that are named: matches, keys, levels, clips, numbers. Numbers among the
-    /// arguments are the AI levels for keys and levels. Some run only when they are named: `clubs` and `skills`, see there;
-    /// `crosses`, `deadballs`, `slides` and `turns` with a number of matches and the first seed; `corners` also with a level;
-    /// `humans MATCHES SEED LEVEL...`, the part of `levels` that depends most on the level.</summary>
+    /// arguments are the AI levels for keys and levels. Other benchmarks only run when they are named, with arguments of their
+    /// own: `clubs` and `skills` (see the classes `Clubs` and `Skills`); `crosses`, `deadballs`, `slides` and `turns`, with a
+    /// number of matches and the first seed; `corners`, also with a level; `humans MATCHES SEED LEVEL...`, the human-like users
+    /// of `levels` alone.</summary>
     static void Main(string[] arguments)
     {
         switch (arguments)

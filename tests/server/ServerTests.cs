@@ -27,7 +27,8 @@ public sealed class ServerTests : ServerTest
         Assert.Equal(user, ann.User);
         Assert.Equal("Redmoor", Load(ann).GetProperty("club").Text("name", 40));
 
-        // An older version from another machine does not overwrite it; that machine gets the newer one.
+        // An older version of the club from another machine does not replace the newer one. Instead, that machine gets the newer
+        // one.
         Save(ann, 5, "Redmoor Rovers");
         Assert.Equal("Redmoor Rovers", Save(ann, 4, "Old").GetProperty("club").Text("name", 40));
 

@@ -3,9 +3,9 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>Records how a team gets to its shots: the last pass, the part of the pitch, and how long ago it won the ball; and how
-/// much it shoots late in a match when it is behind, level or ahead. `names` has the row of
-/// the tally for each team.</summary>
+/// <summary>Records how a team gets to its shots: the last pass, the part of the pitch, and how long ago it won the ball. Also
+/// records how much it shoots late in a match when it is behind, level or ahead. `names`: the row of the tally for each
+/// team.</summary>
 sealed class AttackWatch(MatchSimulation match, string[] names, Tally tally) : MatchWatch
 {
     readonly int[] shots = new int[2], goals = new int[2];

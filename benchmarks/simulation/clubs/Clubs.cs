@@ -116,7 +116,7 @@ static class Clubs
             if (lead < 0) second++;
         }
         double goals = Mean(r => r.Score);
-        // First for the club that is named first, then for the other one.
+        // Formats the totals of both clubs, in the order in which the clubs are named.
         string BothClubs(Func<MatchReport, int[]> of) =>
             $"{all.Sum(match => of(match.Report)[match.Swapped ? 1 : 0])}:"
             + $"{all.Sum(match => of(match.Report)[match.Swapped ? 0 : 1])}";

@@ -5,9 +5,9 @@ using Simulation;
 
 namespace Benchmarks;
 
-/// <summary>Measures the value of a single press of the skill key. Whenever the ring lights up, the match is continued several
-/// times with the press and without it, for 10 s or until play stops. About ten matches are enough to see differences, which
-/// would disappear in the randomness of whole matches. Results are per 100 uses.</summary>
+/// <summary>Measures the value of a single press of the skill key. Whenever the ring at the player's feet shows that a skill can
+/// be used, the match is continued several times with the press and without it, for 10 s or until play stops. About ten matches
+/// are enough to see differences, which would disappear in the randomness of whole matches. Results are per 100 uses.</summary>
 static class SkillWorth
 {
     const ulong pause = 4000;

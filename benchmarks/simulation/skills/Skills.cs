@@ -8,7 +8,7 @@ namespace Benchmarks;
 /// <summary>Measures the value of skills in matches between all clubs. `skills sides MATCHES SEED`: one team has skills, the
 /// other none. `skills person MATCHES SEED`: a simulated user who presses the skill key as soon as that is useful, then one who
 /// never does; `key` and `keyless` run only one of the two. `worth`, `uses`: see `SkillWorth` and `SkillUses`. A number at the
-/// end selects a single skill or technique. Both teams know all moves.</summary>
+/// end selects a single skill or technique. Both teams know the tactic routines 1001 to 1003.</summary>
 static class Skills
 {
     sealed class Use
@@ -151,7 +151,8 @@ static class Skills
         }
     }
 
-    /// <summary>Plays like `KeyPlayer`, and also presses the skill key when the ring is full and the moment is right.</summary>
+    /// <summary>Plays like `KeyPlayer`, and also presses the skill key when a skill can be used and suits the
+    /// situation.</summary>
     sealed class SkillKeyPlayer(MatchSimulation match, int seed, bool presses) : IMatchInput
     {
         readonly KeyPlayer keyPlayer = new(match, seed);
@@ -182,7 +183,7 @@ static class Skills
             key.Apply(record, match);
         }
 
-        /// <summary>Whether to press the key now that the ring may have lit up. The random delay imitates human
+        /// <summary>Whether to press the skill key now. Once a skill can be used, a random delay imitates human
         /// reactions.</summary>
         bool WantsToPress(MatchPlayer me) => random.Next(8) == 0 && UsableSkills(match, me).Any();
     }

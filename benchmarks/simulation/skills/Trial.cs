@@ -40,8 +40,8 @@ static class Trial
     public static int Goal(MatchSimulation match, MatchTeam team) =>
         !match.IsBallInGoal() ? 0 : Math.Sign(match.GetBall().PredictL(0).x) == team.GetAttackDirection() ? 1 : -1;
 
-    /// <summary>Describes the goals gained in 100 trials, with the standard error. `gains` has the difference that something made
-    /// in each trial.</summary>
+    /// <summary>Formats the mean number of goals gained in 100 trials, with its standard error. `gains`: the goals gained in each
+    /// trial.</summary>
     public static string DescribeGain(IReadOnlyCollection<int> gains)
     {
         double mean = 100 * gains.Average(), error = Math.Sqrt(gains.Sum(gain => Math.Pow(100 * gain - mean, 2))) / gains.Count;

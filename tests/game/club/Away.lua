@@ -1,7 +1,7 @@
 -- A user whose online match ended while they were disconnected.
 local Away = {}
 
--- Returns the messages that are shown afterwards, and the wins, draws and losses against that friend.
+-- Returns the messages that are shown afterwards, and the wins, draws and losses against the opponent, a friend.
 function Away.Returns()
     local told = {}
     Texts.Get = function(key, ...) return table.concat({ key, ... }, " ") end

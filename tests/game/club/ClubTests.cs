@@ -114,7 +114,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Server.MatchDispute dispute = new(5, oneMinute, [own, own], [true, true], [record], step);
 
         string installed = GameContent.Instance.Folder;
-        // With another path, the files are loaded again.
+        // Pretends that an update is installed under another path, so that its files are loaded again.
         using MatchJudge judge = new(findFiles: content => content == "update" ? Path.Combine(installed, ".") : null);
         Server.MatchVerdict verdict = Ask(dispute)!;
         Assert.NotNull(verdict.Goals);
@@ -165,7 +165,8 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
     }
 
-    /// <summary>Regression: the result counted for the friend, but not for the user who was away.</summary>
+    /// <summary>Regression: if a match ended while the user was disconnected, its result counted for the friend, but not for the
+    /// user.</summary>
     [Fact]
     public void AMatchThatEndedWithoutTheUserCountsOnce()
     {
@@ -191,7 +192,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.Equal([false, 0.0, 1.0], scripts.CallFunction("Scenarios.Lost", true)!);
     }
 
-    /// <summary>Regression: the player stayed on the bench until the user noticed.</summary>
+    /// <summary>Regression: a player whose suspension was over stayed on the bench until the user noticed.</summary>
     [Fact]
     public void ASuspendedPlayerReturnsToTheLineUp()
     {
@@ -221,7 +222,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Assert.Equal([round, isOut], scripts.CallFunction("Scenarios.Penalties", lead)!);
     }
 
-    /// <summary>Regression: the same player was reported after every win.</summary>
+    /// <summary>Regression: the scouts reported the same player again after every win.</summary>
     [Fact]
     public void ForAFullSquadScoutsOnlyReportNewPlayersWhoWouldImproveIt()
     {

@@ -15,7 +15,8 @@ public sealed class FrameworkTests : HeadlessGameTest
         App.Tick();
     }
 
-    /// <summary>The second sound must not take the lowered volume for the normal one.</summary>
+    /// <summary>Some sounds lower the volume of the music. If two of them overlap, the second one must not take the lowered
+    /// volume for the normal one.</summary>
     [Fact]
     public void TheMusicVolumeIsRestoredAfterTwoOverlappingSounds()
     {

@@ -169,7 +169,7 @@ public sealed class LevelTests : HeadlessGameTest
         Util.ClearMemory();
         Assert.Equal((nodes, components), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
         Assert.InRange(Threads(), 0, threads + 3);
-        // The last one may still be referenced by a register.
+        // The last match may still be referenced by a CPU register.
         Assert.InRange(matches.Count(match => match.IsAlive), 0, 1);
 
         static int Threads() => System.Diagnostics.Process.GetCurrentProcess().Threads.Count;

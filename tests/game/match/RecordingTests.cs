@@ -45,8 +45,8 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
-    /// <summary>The AI took over from the user in the middle of the recorded match. It does so at the same moment again, whatever
-    /// the settings are now.</summary>
+    /// <summary>If the AI took over from the user during a recorded match, it takes over at the same moment when the recording is
+    /// played, whatever the settings are by then.</summary>
     [Fact]
     public void AutoPlayStartsAgainAtTheRecordedMoment()
     {

@@ -28,7 +28,7 @@ public sealed class RejoinTests : HeadlessGameTest
         return online;
     }
 
-    /// <summary>Regression: the user saw a player who did not move, and an error was logged.</summary>
+    /// <summary>Regression: a user who returned during a replay saw a player who did not move, and an error was logged.</summary>
     [Fact]
     public void AfterRejoiningDuringAReplayTheMatchWaitsForTheOpponent()
     {

@@ -30,8 +30,8 @@ public sealed class WindowTests
         File.Delete(screenshot);
     }
 
-    /// <summary>An X server that nobody else uses resets, or exits as in this test, when its last client disconnects. The window
-    /// library crashes on that.</summary>
+    /// <summary>An X server resets, or exits as in this test, when its last client disconnects. That would crash the window
+    /// library, so the game must always keep a connection.</summary>
     [Fact]
     public async Task TheGameRunsAsTheOnlyClientOfItsScreen()
     {

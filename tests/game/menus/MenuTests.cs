@@ -71,7 +71,8 @@ public sealed class MenuTests : HeadlessGameTest
         Assert.NotSame(first, models.GetPlayerModel());
     }
 
-    /// <summary>A panel can close while the pointer is on a player.</summary>
+    /// <summary>A panel can close while the pointer is on a player. The next panel that shows this model must not make it
+    /// glow.</summary>
     [Fact]
     public void AReusedPlayerModelDoesNotGlow()
     {

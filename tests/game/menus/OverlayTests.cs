@@ -43,8 +43,8 @@ public sealed class OverlayTests : HeadlessGameTest
         Assert.Equal("nothing", Shown);
     }
 
-    /// <summary>A flag that was set twice has to be released twice. Releasing it once more does not affect the next
-    /// block.</summary>
+    /// <summary>An input block that was set twice has to be released twice. Releasing it once more does not affect the next
+    /// one.</summary>
     [Fact]
     public void EachInputBlockIsReleasedOnce()
     {
@@ -225,7 +225,7 @@ public sealed class OverlayTests : HeadlessGameTest
         GC.WaitForPendingFinalizers();
         GC.Collect();
         Assert.Equal((nodes, components), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
-        // The last one may still be referenced by a register.
+        // The last panel may still be referenced by a CPU register.
         Assert.InRange(closed.Count(panel => panel.IsAlive), 0, 1);
 
         WeakReference Open()

@@ -135,7 +135,8 @@ public sealed class ScreenTests : HeadlessGameTest
         }
     }
 
-    /// <summary>Otherwise, users would gain from leaving before the opponents score their third goal.</summary>
+    /// <summary>If giving up cost fewer goals, users would gain from leaving before the opponents score their third
+    /// one.</summary>
     [Fact]
     public void GivingUpLosesByAtLeastThreeGoals()
     {
@@ -240,8 +241,8 @@ public sealed class ScreenTests : HeadlessGameTest
         }
     }
 
-    /// <summary>Otherwise, the cameras of the menus would also render during the match, and their lights would make the grass
-    /// white.</summary>
+    /// <summary>If the player models of the menus stayed active, their cameras would also render during the match, and their
+    /// lights would make the grass white.</summary>
     [Theory]
     [InlineData("Home")]
     [InlineData("Academy")]

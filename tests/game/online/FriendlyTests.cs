@@ -124,7 +124,7 @@ public sealed class FriendlyTests : CleanInstallTest
         await StartServer();
         using OnlinePlayer friend = StartMatchWithFriend();
         WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
-        // This computer takes over immediately and has the same clubs, but it does not know the match.
+        // The local server of this computer takes over immediately. It has the same clubs, but does not know the match.
         StopServer();
         try
         {

@@ -78,7 +78,7 @@ public sealed class LuaManagerTests : IDisposable
     [Fact]
     public void EveryScriptOfTheGameLoads()
     {
-        // The first script registers the packages of panels there.
+        // The first script registers the packages of panels in this manager.
         AppFacade.Instance.AddManager<AtlasManager>("AtalsManager");
         LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
         scripts.InitStart();

@@ -54,7 +54,7 @@ public sealed class JourneyTests : CleanInstallTest
         Press("Left", "Enter");
     }
 
-    /// <summary>Starts with an empty folder, and ends at the home screen.</summary>
+    /// <summary>Founds a club: plays from the first start, with an empty folder, to the home screen.</summary>
     async Task FoundClub()
     {
         await StartServer();
@@ -120,7 +120,7 @@ public sealed class JourneyTests : CleanInstallTest
         Press("Escape");
         Assert.Equal(("Home", "nothing"), (Screen, GetPrompt()));
 
-        // The server may have been in another window that the user has closed. This one reconnects without asking.
+        // The local server may have run in another window that the user has closed. This window reconnects without asking.
         ServerConnection line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection;
         line.Break();
         WaitUntil(() => !line.IsConnected(), "The connection was not closed.");
@@ -350,7 +350,8 @@ public sealed class JourneyTests : CleanInstallTest
         Util.CallMethod("Screen", "Open", "Academy");
         WaitUntil(() => Screen == "Academy", "The academy did not open.");
         Util.CallMethod("CurrentMatch", "Begin", "drill", 14);
-        // A drill has no opponent: two clubs without crests and colours would be white.
+        // A drill has no opponent, so its loading screen leaves out the clubs: without crests and colours, they would be white
+        // areas.
         Widget? sides = null;
         WaitUntil(() =>
             (sides = App.Root.All<Node>().FirstOrDefault(node => node.Name == "MatchLoadingPanel")?.Find<Widget>("sides"))

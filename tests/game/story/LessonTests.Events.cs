@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game.Tests;
 
-// Everything that a lesson can ask for or show.
+// Tests of everything that a lesson can ask for or show.
 public sealed partial class LessonTests
 {
     /// <summary>A user who follows the instructions, and also swipes when he is asked to.</summary>
@@ -46,7 +46,7 @@ public sealed partial class LessonTests
         Assert.Equal((2, 2), (pupil.Match.GetStatistics().GetGoalCount(0), pupil.Match.GetStatistics().GetGoalCount(1)));
     }
 
-    /// <summary>Regression: the match waited, and Enter did nothing.</summary>
+    /// <summary>Regression: Enter did not close a lesson's dialog, and the match waited.</summary>
     [Fact]
     public void DialogsCanBeClosedWithoutTheKeysOfTheMatch()
     {

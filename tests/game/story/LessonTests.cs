@@ -398,7 +398,8 @@ public sealed partial class LessonTests
         Assert.True(pupil.Lesson.Enable);
     }
 
-    /// <summary>Regression: control went back to the recorded input, and the scene ended with it.</summary>
+    /// <summary>Regression: after the match had been stopped, control went back from the user to the recorded input, and the
+    /// scene ended with that.</summary>
     [Fact]
     public void TheUserKeepsControlAfterAStopOfTheMatch()
     {
@@ -530,7 +531,8 @@ public sealed partial class LessonTests
         Assert.True(match.GetMatchClock() > clock + 2000);
     }
 
-    /// <summary>Regression: the clock stops while the ball is out of play, and the lesson stopped with it.</summary>
+    /// <summary>Regression: the clock stops while the ball is out of play, and lessons that waited for a time on the clock did
+    /// not continue.</summary>
     [Theory]
     [InlineData("<Event Name='FreeControl' TimeOut='1700'/>")]
     [InlineData("<Event Name='ClickButton' Button='Pass' Time='1700'/>")]

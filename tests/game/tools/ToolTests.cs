@@ -35,7 +35,8 @@ public sealed class ToolTests : HeadlessGameTest
         Assert.Contains(expected, output.ToString());
     }
 
-    /// <summary>Developers build clips with this table, so it has to agree with the match.</summary>
+    /// <summary>Developers use the positions in this table to build clips that meet the ball, so they have to agree with the
+    /// match.</summary>
     [Fact]
     public void TheBoneTableHasTheSamePositionsAsTheMatch()
     {

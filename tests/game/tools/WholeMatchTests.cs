@@ -56,7 +56,7 @@ public sealed class WholeMatchTests
                 $"Match {match.Seed}");
     }
 
-    /// <summary>Whole matches do not have enough penalties to measure this.</summary>
+    /// <summary>Whole matches do not have enough penalties to measure how many are scored.</summary>
     [Fact, Trait("Speed", "slow")]
     public void ThreeOfFourPenaltiesAreScored()
     {

@@ -141,7 +141,7 @@ public sealed class CameraTests : HeadlessGameTest
         Assert.Empty(warnings);
     }
 
-    /// <summary>Users have to see the ball, and even more the way to the goal that they attack.</summary>
+    /// <summary>Users have to see the ball, and more of the pitch in the direction of attack than behind the ball.</summary>
     [Theory]
     [InlineData(ECameraMove.classic)]
     [InlineData(ECameraMove.TV)]

@@ -6,7 +6,8 @@ namespace Game.Tests;
 
 public sealed class EffectTests : HeadlessGameTest
 {
-    /// <summary>Effects that return to their pool twice, or never, only become visible after many minutes of play.</summary>
+    /// <summary>If an effect returned to its pool twice, or never, that would only become visible after many minutes of
+    /// play.</summary>
     [Fact]
     public void PlayerEffectsStartEndAndAreReused()
     {
@@ -158,7 +159,8 @@ public sealed class EffectTests : HeadlessGameTest
         Assert.Empty(warnings);
     }
 
-    /// <summary>The colour only approaches its target. Without a threshold, the glow would be rendered forever.</summary>
+    /// <summary>A glow that fades comes ever closer to black without reaching it. Without a threshold, it would be rendered
+    /// forever.</summary>
     [Fact]
     public void AGlowEndsAndItsTextureFollowsTheWindowSize()
     {
@@ -184,7 +186,8 @@ public sealed class EffectTests : HeadlessGameTest
         Assert.False(man.IsGlowing || man.Enabled);
     }
 
-    /// <summary>The area lies ahead of the player, whichever way his team attacks, and is mirrored on the other wing.</summary>
+    /// <summary>The area of a skill lies ahead of the player, whichever way his team attacks, and is mirrored on the other
+    /// wing.</summary>
     [Fact]
     public void ASkillAreaIsOutlinedOnBothWings()
     {

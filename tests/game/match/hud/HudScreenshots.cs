@@ -282,8 +282,8 @@ public sealed class HudScreenshots
         Panel.TouchControls.Layer!.Show();
         WaitSeconds(0.5);
         SaveScreenshot("touch");
-        // Let the AI bring the ball back into play. Then show the controls for a thumb that sprints, and can kick without being
-        // lifted.
+        // Let the AI bring the ball back into play. Then hold the sprint stick, which shows the kick for each direction in which
+        // it can be pushed.
         Launch.Controls.ModeSwitched(false);
         WaitSeconds(40, () => Match.IsClockRunning() && Own.CanPlayBallAlone() && !Panel.IsCloseUp);
         Launch.Controls.ModeSwitched(true);

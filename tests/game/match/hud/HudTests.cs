@@ -125,7 +125,7 @@ public sealed class HudTests : HudTest
         Assert.Equal(1, camera.RenderedArea.Width);
     }
 
-    /// <summary>The table of match definitions says what is hidden: in a drill, both.</summary>
+    /// <summary>The table of match definitions says whether score and names are shown. In a drill, both are hidden.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(13, false)]

@@ -52,8 +52,8 @@ public sealed class ControlTests : HeadlessGameTest
         }
     }
 
-    /// <summary>If the camera only turned round with the corner kick, "up" would lead towards the user's own goal until
-    /// then.</summary>
+    /// <summary>The follow view has to look in the direction of attack even before the corner is taken. Otherwise, "up" would
+    /// lead towards the user's own goal until then.</summary>
     [Fact]
     public void TheFollowViewKeepsItsDirectionWhenDefendingACorner()
     {

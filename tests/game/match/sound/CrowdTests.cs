@@ -54,7 +54,7 @@ public sealed class CrowdTests : HeadlessGameTest
         }
     }
 
-    /// <summary>A skill with a misspelt name would get the sound of all others.</summary>
+    /// <summary>Skills find their own sounds by name. If a name were misspelt, the skill would get the default sound.</summary>
     [Fact]
     public void EverySkillWithItsOwnSoundIsInTheTables()
     {

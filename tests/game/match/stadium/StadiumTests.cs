@@ -18,7 +18,7 @@ public sealed class StadiumTests : HeadlessGameTest
             Vector3.Normalize(ball.WorldPosition - person.WorldPosition)) > 0.8f));
     }
 
-    /// <summary>Also on the smaller pitches of the first rounds of the cup.</summary>
+    /// <summary>The goals also have to be in the right place on the smaller pitches of the first rounds of the cup.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(3)]

@@ -92,7 +92,8 @@ public class HumanPlayerControllerTests
         Assert.Equal((ring.x, ring.y), (arc.B, arc.C));
     }
 
-    /// <summary>After a back pass, the user's stick still points towards his own goal.</summary>
+    /// <summary>After a back pass, the user's stick still points towards his own goal. Near that goal, the player must turn
+    /// round.</summary>
     [Theory]
     [InlineData(-46, true)]
     [InlineData(-20, false)]
@@ -146,8 +147,8 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.Shot], GetKicks());
     }
 
-    /// <summary>There is no clip from standing to sprinting, and no charge clip for every situation. The player has to run
-    /// anyway.</summary>
+    /// <summary>There is no clip from standing to sprinting, and no charge clip for every situation. A player with such a special
+    /// move has to run anyway.</summary>
     [Theory]
     [InlineData(powerDribble, false)]
     [InlineData(powerDribble, true)]
@@ -181,7 +182,8 @@ public class HumanPlayerControllerTests
 
     const int charge = 3, powerDribble = 10;
 
-    /// <summary>A shot that the skill itself grants is taken at once, others when the button is released.</summary>
+    /// <summary>A shot that the skill itself grants is taken as soon as the button is pressed, any other shot when it is
+    /// released.</summary>
     [Fact]
     public void TheShotButtonShootsDuringEverySpecialMove()
     {
@@ -241,8 +243,8 @@ public class HumanPlayerControllerTests
         Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(teammate => teammate.IsLockActive()));
     }
 
-    /// <summary>If the command went on, the power bar at the player's feet would stay full, and opponents would keep away from a
-    /// ball that has gone.</summary>
+    /// <summary>If the user's command did not end with the kick, the power bar at the player's feet would stay full, and
+    /// opponents would keep away from a ball that has gone.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_Shot)]
     [InlineData(e_ButtonFunction_ShortPass)]

@@ -146,7 +146,7 @@ public class AiPlayerControllerTests
         var controller = GiveBall(situation, situation.Place(0, 9, 0, 0));
         controller.ProcessInput();
         controller.TakeSnapshot();
-        // The skill hub has the effect that confirms a command.
+        // The effect that confirms a command is part of the skill hub, so the hub has to be rolled back, too.
         situation.Player(0, 9).Skills.SkillHub!.TakeSnapshot();
         var before = StateImage.Of(controller);
 

@@ -143,7 +143,8 @@ public class SkillSystemTests
         Assert.Equal(["always"], s.TakeTexts());
     }
 
-    /// <summary>For match events, the phase only begins when the activation is complete.</summary>
+    /// <summary>Events that the activation itself triggers already belong to the active phase. For match events, the phase only
+    /// begins when the activation is complete.</summary>
     [Fact]
     public void AnActivationCanTriggerAnEventOfItsOwnPhase()
     {
@@ -200,7 +201,8 @@ public class SkillSystemTests
         Assert.Empty(s.TakeTexts());
     }
 
-    /// <summary>Firing a skill is also an action of the player, and the skill may be waiting for one.</summary>
+    /// <summary>Firing a skill is itself an action of the player. A skill that his actions trigger must not trigger itself with
+    /// it.</summary>
     [Fact]
     public void SkillsDoNotTriggerThemselvesAgain()
     {
@@ -249,7 +251,7 @@ public class SkillSystemTests
         Assert.Equal(["goal"], s.TakeTexts());
     }
 
-    /// <summary>If it did, a player would pass the ball away whenever he uses a skill that is not a kick.</summary>
+    /// <summary>A button that fires a skill must not also pass the ball away, unless the skill is a kick.</summary>
     [Theory]
     [InlineData("", false)]
     [InlineData("12", true)]
@@ -375,7 +377,8 @@ public class SkillSystemTests
         Assert.Equal(["holds"], s.TakeTexts());
     }
 
-    /// <summary>The event that triggers these actions concerns no particular player.</summary>
+    /// <summary>Actions with invalid values are skipped, and so are actions that need a player if the event concerns
+    /// none.</summary>
     [Theory]
     [InlineData(ChanegeRageAtk, "2|3|3", "1|22|-2000")]
     [InlineData(TripOpp, "3", "")]
@@ -483,7 +486,7 @@ public class SkillSystemTests
         Assert.Equal(default, s.Owner.Skills.GetSkillHubPoint());
     }
 
-    /// <summary>The player has fired the skill for this kick, so the kick has to use it.</summary>
+    /// <summary>AI players fire such a skill for their next kick, so that kick has to use it.</summary>
     [Theory]
     [InlineData(4, PlayerActionType.Shot)]
     [InlineData(16, PlayerActionType.Shot)]

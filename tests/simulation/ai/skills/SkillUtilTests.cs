@@ -47,7 +47,7 @@ public class SkillUtilTests
         Assert.Equal(expected, targets.Select(target => target.GetPlayerIndex() % 11).Order());
     }
 
-    /// <summary>If they were, a skill would draw an invisible chain from a player to himself.</summary>
+    /// <summary>If a player counted as his own teammate, a skill would draw an invisible chain from him to himself.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(2)]
@@ -85,7 +85,7 @@ public class SkillUtilTests
         Assert.Equal(3000, SkillUtil.GetKeepTime(player, [3000, 22, 0]));
     }
 
-    /// <summary>After a stoppage, the two clocks of a match differ a lot.</summary>
+    /// <summary>The slow motion ends at a match time. After a stoppage, that differs a lot from the match clock.</summary>
     [Fact]
     public void HitsThatExhaustAPlayerStartASlowMotion()
     {

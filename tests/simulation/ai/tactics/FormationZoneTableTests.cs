@@ -34,7 +34,8 @@ public class FormationZoneTableTests
         Assert.Equal(3, Solve([1, 2, 3, 4, 5, 6], 2, 3).columns.Length);
     }
 
-    /// <summary>Many costs are equal, as for ten players in a row. A search that misses a column would fail there.</summary>
+    /// <summary>Compares solutions with an exhaustive search. Many costs are equal, as when ten players stand in a row: a search
+    /// that misses a column would fail there.</summary>
     [Fact]
     public void NoOtherAssignmentIsCheaper()
     {

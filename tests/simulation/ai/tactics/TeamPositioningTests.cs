@@ -195,7 +195,7 @@ public class TeamPositioningTests
         Assert.Equal(3, marked.Count);
     }
 
-    /// <summary>The default setting is "0.5".</summary>
+    /// <summary>The width factors of the tactics range from 0 to 1. The default is 0.5.</summary>
     [Fact]
     public void TacticsMakeATeamWiderOrNarrower()
     {

@@ -49,7 +49,7 @@ public class AnimClipTests
 
     static Func<FixVector3, FixVector3, bool> VectorsWithin(int max) => (a, b) => FixVector3.Distance(a, b) <= max;
 
-    /// <summary>If these errors went unnoticed when a clip is loaded, they would disturb a match much later.</summary>
+    /// <summary>Errors in a clip have to be found when it is loaded. Unnoticed, they would disturb a match much later.</summary>
     [Theory]
     [InlineData("0,-0.05,0,24", "x,-0.05,0,24", "\"x\" is not a number")]
     [InlineData("player,0,0,0,0", "player,a,0,0,0", "wrong key frame number: a")]

@@ -57,7 +57,7 @@ public class AnimationLibraryTests
         Assert.Equal("Clip good is ignored: Another clip has the same name.", library.Problems[2].ToString());
     }
 
-    /// <summary>Regression: a match ended as soon as a player used such a clip.</summary>
+    /// <summary>Regression: a match ended as soon as a player used one of these faulty clips.</summary>
     [Fact]
     public void ClipsThatWouldCrashAMatchAreSkipped()
     {
@@ -213,7 +213,7 @@ public class AnimationLibraryTests
         Assert.Empty(FindNames(query => query.touchOutcome = BallTouchOutcome.HoldBall));
         Assert.Equal(["plain", "first", "trip"], FindNames(query => query.specialVar1 = 2));
         Assert.Equal(["plain", "second", "trip"], FindNames(query => (query.specialVar1, query.specialVar2) = (3, 5)));
-        // The second number is ignored without the first one.
+        // `specialVar2` is ignored without `specialVar1`.
         Assert.Equal(["plain", "first", "second", "trip"], FindNames(query => query.specialVar2 = 3));
         Assert.Equal(["plain", "first", "second"], FindNames(query => query.useTripType = true));
         Assert.Equal(["plain", "first", "second", "trip", "skilled"], FindNames(query => query.skill = 1003));

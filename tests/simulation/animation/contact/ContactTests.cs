@@ -20,7 +20,7 @@ public class ContactTests
         return ContactReach.EvaluateBallControl(command, moment, Metres(0, -ballSpeed), ball, ideal, reach, 0);
     }
 
-    /// <summary>`x`, `y`: offset of the ball from the foot, in metres. `reach`: in thousandths.</summary>
+    /// <summary>`x`, `y`: offset of the ball from the foot, in metres. `reach`: tolerance in mm.</summary>
     [Theory]
     [InlineData("trap_idle_000", 0, 0, 382, 0.55, 0, true)]
     [InlineData("trap_idle_000", 0, 0, 382, 0, -0.55, true)]

@@ -278,8 +278,8 @@ public class LineUpTests
         Assert.Equal((8, 0f), (team.MvpIndex, team.GetPlayerData(2).Socre));
     }
 
-    /// <summary>Regression: three players do as much as eleven otherwise, and most of them got the best possible rating. This
-    /// match is also twice as long.</summary>
+    /// <summary>Regression: three players a side do as much as eleven, and most of them got the best possible rating. The match
+    /// in this test is also twice as long.</summary>
     [Fact]
     public void InSmallTeamsEachActionCountsLess()
     {

@@ -158,7 +158,8 @@ public class BallTests
         Assert.Empty(ball.groundPoints);
     }
 
-    // Woodwork, advertising boards and nets. The goal line is at 530000, the posts are at 37070, and the bar is at 25000.
+    // Woodwork, advertising boards and nets. In ten-thousandths of a metre, the goal line is at 530000, the posts are at 37070,
+    // and the bar is at 25000.
 
     [Fact]
     public void ThePostReflectsTheBallWithFourFifthsOfItsSpeed()

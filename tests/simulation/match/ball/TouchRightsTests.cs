@@ -34,7 +34,8 @@ public class TouchRightsTests
         Assert.True(CanTouch(Opponent));
     }
 
-    /// <summary>An opponent who stops the ball loses stamina. If he has none left, he cannot stop it.</summary>
+    /// <summary>The power of a tactic routine costs the first opponent who reaches the ball stamina. If he does not have enough,
+    /// he cannot stop the ball.</summary>
     [Theory]
     [InlineData(1, true)]
     [InlineData(10000, false)]
@@ -50,7 +51,8 @@ public class TouchRightsTests
         Assert.Equal(withstands, CanTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }
 
-    /// <summary>Without this exception, nobody could take the restart until the reservation has expired.</summary>
+    /// <summary>If the ball stayed reserved for the other team, nobody could take the restart until the reservation
+    /// expires.</summary>
     [Fact]
     public void TheTakerOfARestartCanAlwaysTouchTheBall()
     {

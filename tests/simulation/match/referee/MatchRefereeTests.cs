@@ -191,8 +191,8 @@ public class MatchRefereeTests
     }
 
     /// <summary>An attacker on his way to the goal is brought down from behind: a red card if only the goalkeeper was left.
-    /// `ahead` and `beside`: position of another defender, relative to the attacker. If the attacker comes from the wing, a
-    /// defender in front of the goal is far to the side, but still counts.</summary>
+    /// `ahead` and `beside`: position of another defender relative to the attacker, in ten-thousandths of a metre. If the
+    /// attacker comes from the wing, a defender in front of the goal is far to the side, but still counts.</summary>
     [Theory]
     [InlineData(false, 150000, 0, 2)]
     [InlineData(false, -50000, 0, 3)]
@@ -277,7 +277,8 @@ public class MatchRefereeTests
         game.StepUntil(game.match.IsClockRunning, 2000);
     }
 
-    /// <summary>Regression: the referee blamed the two in turn, in every step, and both were sent off.</summary>
+    /// <summary>Regression: when two players fouled together, the referee blamed them in turn, in every step, and both were sent
+    /// off.</summary>
     [Fact]
     public void TwoPlayersWhoFoulTogetherGetOneCardEach()
     {

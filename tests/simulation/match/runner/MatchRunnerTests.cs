@@ -196,7 +196,7 @@ public class MatchRunnerTests
         Assert.False(controller.IsManualControl());
     }
 
-    /// <summary>For example, no sound may be played twice, or for a step that was rolled back.</summary>
+    /// <summary>No sound, for example, may be played twice, or for a step that was rolled back.</summary>
     [Fact]
     public void PredictedStepsOnlySendSignalsThatAreConfirmed()
     {

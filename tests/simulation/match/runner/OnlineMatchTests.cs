@@ -133,8 +133,8 @@ public class OnlineMatchTests
         Expect.NoDifference(Difference(exchange));
     }
 
-    /// <summary>Without this protection, a losing user could refuse to kick off until the match is called off, and a leading one
-    /// could leave the ball in his goalkeeper's hands.</summary>
+    /// <summary>Users with a modified game must not gain from delaying play. Otherwise, a losing one could refuse to kick off
+    /// until the match is called off, and a leading one could leave the ball in his goalkeeper's hands.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(6)]

@@ -347,7 +347,8 @@ public class MatchTeamTests
         Assert.False(remote.IsManualControl());
     }
 
-    /// <summary>Regression: for these users, the button that hands over to the AI had no effect.</summary>
+    /// <summary>Regression: for users without assistance from the AI, the button that hands over to the AI had no
+    /// effect.</summary>
     [Fact]
     public void UsersWithoutAssistanceCanStillHandOverToTheAi()
     {

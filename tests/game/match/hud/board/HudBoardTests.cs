@@ -16,7 +16,8 @@ public sealed class HudBoardTests : HudTest
     public void StoppageTimeIncludesTheCurrentMinute(ulong addedTime, string expected) =>
         Assert.Equal(expected, ScoreBoard.FormatAddedTime(addedTime, 20));
 
-    /// <summary>Users repeat a scene of the story in which they have failed. The score must not be kept.</summary>
+    /// <summary>When users repeat a scene of the story in which they have failed, the scoreboard must not keep the old
+    /// score.</summary>
     [Fact]
     public void TheScoreboardIsResetForTheNextAttempt()
     {
@@ -49,7 +50,7 @@ public sealed class HudBoardTests : HudTest
             < DotOf(players.MinBy(player => player.GetPosition().y)).Y);
     }
 
-    /// <summary>Most of the pitch is outside of the camera view, so the player's dot pulses.</summary>
+    /// <summary>When a player uses a skill, his dot on the radar pulses, because he may be outside of the camera view.</summary>
     [Fact]
     public void TheRadarShowsWhereASkillBegins()
     {

@@ -31,7 +31,7 @@ public sealed class HudCaptionTests : HudTest
         Assert.Empty(warnings);
     }
 
-    /// <summary>A goal in a lesson gets its caption, even though the lesson hides its own caption then.</summary>
+    /// <summary>A goal in a lesson gets its caption, even though the lesson hides its own caption at that moment.</summary>
     [Fact]
     public void HidingOneCaptionLeavesTheOthers()
     {

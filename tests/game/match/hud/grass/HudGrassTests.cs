@@ -23,7 +23,7 @@ public sealed class HudGrassTests : HudTest
         Assert.True(arrow is { Visible: true, Alpha: > 0.5f });
     }
 
-    /// <summary>Also on the shorter pitch of the first rounds of the cup.</summary>
+    /// <summary>The distance also has to be correct on the shorter pitch of the first rounds of the cup.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(3)]

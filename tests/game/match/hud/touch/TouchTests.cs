@@ -167,8 +167,8 @@ public sealed class TouchTests : HeadlessGameTest
         Assert.Empty(warnings);
     }
 
-    /// <summary>The stick must not take its own simulated input from the keys for a touch, or the figure would walk on
-    /// forever.</summary>
+    /// <summary>The stick also follows the keys. It must not mistake this simulated input for a touch, or the figure that it
+    /// moves would walk on forever.</summary>
     [Fact]
     public void KeysMoveTheStickAndReleaseIt()
     {

@@ -126,7 +126,8 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Null(TakeActivatedRoutine(match));
     }
 
-    /// <summary>A goalkeeper who holds the ball counts as taking it in every step.</summary>
+    /// <summary>A goalkeeper who holds the ball counts as taking it in every step. That must not notify the view each
+    /// time.</summary>
     [Fact]
     public void TheViewIsOnlyNotifiedOnceARoutineHasBegun()
     {
