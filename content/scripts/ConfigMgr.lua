@@ -21,7 +21,7 @@ local function Players()
     return players
 end
 
--- Returns a table by its name. There is only one nation, for all players.
+-- Returns a table by its name. "Nation" has a single row, which all players share.
 function ConfigMgr.Table(name)
     if name == "RPNPC" then return RPNPC end
     if name == "PlayerDiy" then return Players() end

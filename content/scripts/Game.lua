@@ -77,7 +77,7 @@ end
 
 function Game.LeaveSceneMain()
     Game.coming = nil
-    -- A friend's match may begin while a message box is open, which must not stay on top of the pitch.
+    -- A match against a friend may begin while a message box is open, which must not stay on top of the pitch.
     LuaHelper.GetPanelManager():CloseCSharpPanel("MessageBox")
     Screen.Close()
 end
@@ -153,7 +153,7 @@ function Game.CreateNPCTeamData(id, side)
     local other = CurrentMatch.teams and CurrentMatch.teams[2 - side]
     if other and other.club == id then id = id % #Squads + 1 end
     local team = ClubLineUp.Team(CurrentMatch.UseLessonFormation(MatchTeams.CreateOpponent(id)), side)
-    -- The best player of the match is then not one of the user's own.
+    -- Side 0 is the user's. If he leads another club, its best player is not in his squad, and is not shown with the result.
     if side == 0 then CurrentMatch.leadsOtherClub = true end
     return team
 end

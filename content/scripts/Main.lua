@@ -7,10 +7,10 @@ local match = { "Match", "Pause", "MacthReady" }
 local stages = {
     EnterLoginLoad = { "Login", "Notice", "CmWait" },
     EnterMain_Hall_Load = menus, EnterMain_Glory_Load = { "Episode" }, EnterBattleLoad = match,
-    -- Released on the way into a match, on the way back from it, and after an episode.
+    -- Packages that are released on the way into a match, on the way back from it, and after an episode.
     EnterBattleDel = menus, EnterMainDel = match, EnterGloryDel = { "Episode" },
     Stay = { "MatchLoading" },
-    -- Shown after full time, and needed again at once in the menus.
+    -- Packages that stay loaded after full time, because the menus need them again at once.
     BattleFinishStay = Game.Afterwards,
 }
 

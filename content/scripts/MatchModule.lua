@@ -33,7 +33,7 @@ function MatchModule.GetMoveCoach(name)
     end
 end
 
--- Called when the user is back in the menus.
+-- Clears the kind of the match. Called when the user is back in the menus.
 function MatchModule.InitMatch() CurrentMatch.kind = nil end
 -- Called when a match has ended at this minute. Simulates the rest if the story needs the final score.
 function MatchModule.SimGameDataEx(minute, skipType)

@@ -46,7 +46,7 @@ function Network.OnSocket(id, buffer)
     if Connection.Events[id] then return Connection.Events[id]() end
     local callback = callbacks[id]
     local handler = callback or handlers[id]
-    -- Some messages are not for scripts, or contain no text. The ID has been read already.
+    -- Reads the text after the ID, which has been read already. Messages that are not for scripts may contain none.
     local answer = handler and ServerMessage.Parse(id, buffer:ReadString())
     if not answer then return end
     callbacks[id] = nil

@@ -62,7 +62,8 @@ public static class App
     /// <summary>Frames drawn so far. Late ticks draw none.</summary>
     public static long FrameCount { get; private set; }
     public static float CurrentFPS { get; private set; }
-    /// <summary>Seconds spent on drawing the last frame, and on the last tick without its drawing.</summary>
+    /// <summary>`FrameTime`: seconds spent on drawing the last frame. `TickTime`: seconds spent on the last tick, without
+    /// drawing.</summary>
     public static double FrameTime { get; private set; }
     public static double TickTime { get; private set; }
 
@@ -80,8 +81,8 @@ public static class App
     /// <summary>Loading progress of the scene being opened, from 0 to 1.</summary>
     public static float LoadingProgress { get; private set; } = 1;
 
-    /// <summary>Raised when a tick begins, so that background work on the game's state must be finished; when it ends, so that
-    /// such work may continue until the next tick; and when the application quits.</summary>
+    /// <summary>`TickBegins`: background work on the game's state must be finished before the handlers return. `TickEnds`: such
+    /// work may continue until the next tick. `Quits`: the application quits.</summary>
     public static event Action? TickBegins, TickEnds, Quits;
     /// <summary>Raised with true when the window loses the focus, with false when it regains it.</summary>
     public static event Action<bool>? FocusChanged;
@@ -111,7 +112,7 @@ public static class App
     {
         mainThread = Environment.CurrentManagedThreadId;
         CultureInfo.CurrentCulture = CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
-        // Fonts and images need a library that is slow to load.
+        // Preloads the library for fonts and images in the background, because it is slow to load.
         if (window) Task.Run(GlyphAtlas.Preload);
         if (window && !HasWindow) HasWindow = Window.Open(Title, Width, Height);
         if (HasWindow && isFullScreen) Window.ToggleFullScreen();
@@ -227,7 +228,7 @@ public static class App
     {
         string scene = nextScene!;
         nextScene = null;
-        // A delay goes unnoticed here, and a graphics driver that crashes later cannot take the settings with it.
+        // Saves the settings here, where a delay goes unnoticed, in case a graphics driver crashes later.
         Settings.Save();
         Scene.Destroy();
         Scene = new("scene", Root, true);

@@ -98,7 +98,7 @@ static class InputDevices
     /// <summary>Whether the key is held, or has been pressed and released since the last tick, as on a slow machine.</summary>
     static bool IsHeld(KeyboardKey key) => Raylib.IsKeyDown(key) || pending.Contains((int)key) || pressed.Contains((int)key);
 
-    /// <summary>Returns the touch points. There are none until the screen reports two, as a single one may be the
+    /// <summary>Returns the touch points, but none until two fingers touch the screen at once, as a single touch point may be the
     /// mouse.</summary>
     internal static IReadOnlyList<(int Id, Vector2 At)> GetFingers()
     {

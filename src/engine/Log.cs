@@ -91,7 +91,7 @@ public static class Log
     {
         for (int remaining = undelivered.Count; remaining > 0 && undelivered.TryDequeue(out LogEntry entry); remaining--)
             try { Written?.Invoke(entry); }
-            // Only printed: if it was logged, it would reach the same event handler again.
+            // Only prints the exception, because logging it would call the same event handler again.
             catch (Exception fault) { Console.Error.WriteLine(fault); }
     }
 }

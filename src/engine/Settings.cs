@@ -12,7 +12,7 @@ public static class Settings
     const double saveDelay = 1;
 
     static readonly SortedDictionary<string, string> values = new(StringComparer.Ordinal);
-    /// <summary>Keys changed in this window and not saved yet. Locked, because another thread may be saving.</summary>
+    /// <summary>Keys whose changes are not saved yet. Locked, because another thread may be saving.</summary>
     static readonly HashSet<string> unsavedKeys = [];
     static string? file;
     static bool isUnreadable;

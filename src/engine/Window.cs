@@ -30,7 +30,8 @@ static unsafe class Window
                 Log.ShowError(problem);
                 return false;
             }
-            // Without this, memory is returned to the system after every draw call, which makes drawing many times slower.
+            // Raises the trim threshold of `malloc` (-1) to 256 MB. With the default, memory is returned to the system after
+            // every draw call, which makes drawing many times slower.
             try { mallopt(-1, 256 << 20); }
             catch (Exception fault) when (fault is DllNotFoundException or EntryPointNotFoundException) { }
         }
@@ -102,7 +103,7 @@ static unsafe class Window
         return !isFocused;
     }
 
-    // On a virtual display such as Xvfb the window never gets the focus.
+    // Whether the window has ever had the focus. On a virtual display such as Xvfb it never gets it, but counts as focused.
     static bool everFocused;
 
     static void Poll()
@@ -147,8 +148,8 @@ static unsafe class Window
         }
     }
 
-    /// <summary>Toggles borderless full screen. The monitor keeps its resolution, so that other programs appear at once and
-    /// nothing is drawn more coarsely.</summary>
+    /// <summary>Toggles borderless full screen. The monitor keeps its resolution, so that the image stays sharp, and switching to
+    /// another program takes no time.</summary>
     internal static void ToggleFullScreen()
     {
         Raylib.ToggleBorderlessWindowed();

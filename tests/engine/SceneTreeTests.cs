@@ -175,7 +175,7 @@ public class SceneTreeTests
         Assert.True(again.Running);
         Assert.Equal(asNew, properties.Select(property => property.GetValue(again)));
         Assert.Equal((Vector3.One, 0, "again"), (again.Node.Scale, again.Node.Layer, again.Node.Name));
-        // An image with child nodes does not return to the pool, since they would come along.
+        // An image with child nodes does not return to the pool, because its next user would get them, too.
         new Node("below", other.Node);
         GImagePool.Enqueue(other);
         Assert.False(other.IsAlive);

@@ -117,7 +117,7 @@ public class TimeTests
         static IEnumerator<Wait> Long() { yield return 100; }
     }
 
-    /// <summary>Otherwise a routine would never release what it holds.</summary>
+    /// <summary>A routine that ends early must release what it holds, too.</summary>
     [Fact]
     public void RoutinesRunTheirFinallyBlocksHoweverTheyEnd()
     {

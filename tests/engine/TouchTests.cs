@@ -36,7 +36,7 @@ public class TouchTests
         Assert.Equal("back front ", clicked);
     }
 
-    /// <summary>Otherwise a figure in the middle of the screen would stay highlighted while the user only uses keys.</summary>
+    /// <summary>A widget in the middle of the screen must not stay highlighted while the user only uses keys.</summary>
     [Fact]
     public void AnIdleMouseHoversOverNothingUntilItIsUsedAgain()
     {

@@ -189,7 +189,8 @@ public class WindowTests
         Assert.Equal((pausesWhenMinimised, 0), (ticks == 0, frames));
     }
 
-    /// <summary>The request may arrive at any point within a tick.</summary>
+    /// <summary>The request to close may arrive at any point within a tick, so it is sent after different delays, in
+    /// ms.</summary>
     [Theory]
     [InlineData(300)]
     [InlineData(305)]

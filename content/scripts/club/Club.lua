@@ -15,7 +15,8 @@ local Club = {}
 --   sessions        training sessions left
 --   moments, tasks  for each moment, how many tasks are done, and which
 --   honours         { row of `ClubHonour`, season }
---   story           next: episode; chosen: the boy; instead, captain: to be restored after the episode
+--   story           next: episode; chosen: the boy; instead, captain: ids of the player whom the boy replaces during an episode,
+--                   and of the captain before it
 --   friends         { won, drawn, lost } by user; counted: seed of the last match in them
 --   seen            guides and offers that the user has seen, with his answer
 -- A player, also in the line-ups sent to friends:
@@ -157,7 +158,7 @@ end
 local function TakenNames()
     local taken = {}
     for _, player in ipairs(Club.now.men) do taken[player.name] = true end
-    -- The player found by the scout may still join.
+    -- The player found by the scout may still join, so his name is taken, too.
     if Club.now.scout then taken[Club.now.scout.name] = true end
     return taken
 end
@@ -184,7 +185,8 @@ local function Keepers()
     return count
 end
 
--- Number of goalkeepers (role 1) or of other players beyond the minimum. Below it, a goalkeeper would have to play outfield.
+-- Number of goalkeepers (role 1) or outfield players above the minimum. With fewer outfield players than that, a goalkeeper would
+-- have to play among them.
 local function Surplus(role)
     local count = Keepers()
     return role == 1 and count - minKeepers or #Club.now.men - count - (Club.MinPlayers - minKeepers)
@@ -222,7 +224,7 @@ local function NeededRole(random)
     end
     table.sort(places, function(a, b) return values[a] < values[b] or values[a] == values[b] and a < b end)
     local place = places[random:Integer(1, 3)]
-    -- A goalkeeper can wait until there are enough other players.
+    -- If the club needs more outfield players, the goalkeeper can wait: chooses the fourth weakest position instead.
     return slots[place == 1 and Surplus() < 0 and places[4] or place].role
 end
 
@@ -305,7 +307,7 @@ function Club.SeasonHonours()
     local now, place, row = Club.now, Season.Place()
     if not Season.IsOver() or place > 1 then return {} end
     local league, feats = now.season.league, {}
-    -- Counts those who have won the title, even if others have joined since.
+    -- Home-grown players in the eleven that won the title, even if others have joined since.
     local own = now.season.own or Club.CountHomegrown()
     if league == 1 and Season.IsCupWon() then table.insert(feats, Club.Honours.Double) end
     if row.lost == 0 then table.insert(feats, Club.Honours.Unbeaten) end

@@ -21,8 +21,8 @@ local function ReadFile()
     return nil, lines ~= nil
 end
 
--- Whether the data is a club: it must have a league table and a line-up, without which no match can begin. This uses a copy,
--- because looking at a line-up repairs it.
+-- Whether the data is a club: it must have a league table and a line-up, without which no match can begin. Checks a copy, because
+-- creating the team may change the line-up.
 function ClubStorage.IsValid(club)
     if type(club) ~= "table" or club.v ~= 1 or type(club.rev) ~= "number" then return false end
     local current = Club.now

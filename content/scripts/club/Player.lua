@@ -66,7 +66,7 @@ function Player.Fit(player, role)
     return fits[player.role][role]
 end
 
--- Returns the player as he is in this role: only in his own can he use all his abilities.
+-- Returns the player with the abilities that he has in this role. Outside of his own role, they are lower.
 function Player.InRole(player, role)
     local share, adapted = Player.Fit(player, role), {}
     if share == 100 then return player end

@@ -102,8 +102,8 @@ local function Sort(rows, seed)
     return rows
 end
 
--- Adds the results of the other clubs to the table. In each round, the user's club plays one of the other seven; its neighbours
--- on either side in `order` play each other, then the clubs next to them, and so on.
+-- Adds the results of the other clubs to the table. In each round, the user's club plays one of the other seven. The two clubs on
+-- either side of that opponent in `order` play each other, then the next two, and so on.
 local function PlayOthers(rows, order, seed, rounds)
     for round = 1, rounds do
         for step = 1, 3 do
@@ -164,7 +164,7 @@ function Season.AtStake()
         or league == 1 and won <= 6 and lost > 6 and "Down" or nil
 end
 
--- The final table of the other league. One of its eight clubs takes the part that the user's club has in its own league.
+-- The final table of the other league. `PlayOthers` only covers seven clubs, so the matches of the eighth are simulated here.
 local function OtherTable()
     local season, rows, order, list = Club.now.season, {}, {}, {}
     for id = 1, Season.Clubs do

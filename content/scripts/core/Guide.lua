@@ -35,7 +35,7 @@ local function StepTime(step) return math.max(0, step - 1) end
 function Guide.Begin(which, points, drags)
     local main = LuaHelper.GetMainManager()
     if alive(main) and main.skipGuide then return end
-    -- The previous guide may have led here.
+    -- Ends the guide of another screen, which may have led the user here.
     if Screen.Now() ~= screen then Guide.End(true) end
     local progress = Club.now.seen[which]
     if progress and type(progress) ~= "number" or name then return end
@@ -128,7 +128,7 @@ function Guide.Step(step)
         if point and alive(point) then point.Focused = true end
     end
     currentStep = step
-    -- The text may have to make room for what it is about.
+    -- Moves the text away from its usual position if it would cover what it is about.
     local usual, offset = Vector2(650, 80), step.Direction == 1 and lowerLeft or step.Skew
     local wider = offset.X < -300 and 0 or panel:Find(Widget).Size.X - 1280
     -- Leaves room for a message at the top, which may say what the user's last choice has led to.
@@ -234,7 +234,7 @@ function Guide.Update()
     if not isLast then return Manager():GuideContinue() end
     isEndKeyHeld = true
     Guide.End()
-    -- Afterwards, the first thing that the guide pointed at has the focus.
+    -- Then gives the focus to the first widget that the guide pointed at.
     if buttons[1] then buttons[1].Focused = true end
 end
 

@@ -72,7 +72,7 @@ function IslandMap:Prepare()
     end)
 end
 
--- Shows the map in a panel. `leaves`: the way to the next match begins at once.
+-- Shows the map in a panel. `leaves`: the marker is about to move to the next match, and does not show the last road first.
 function IslandMap:Show(ui, leaves)
     self.ui = ui
     self:Draw()
@@ -217,7 +217,7 @@ end
 
 -- Moves the marker along the road to the next town, then calls `arrived`.
 function IslandMap:MoveMarker(fixture, arrived)
-    -- The flag is above the image of the map, which is enlarged at the end.
+    -- Hides the flag: it is on the panel above the image of the map, and would not be enlarged with the map at the end.
     if alive(self.flag) then self.map:HideNpc(self.flag) end
     self.flag = nil
     local way = tostring(fixture.round)

@@ -124,7 +124,7 @@ function MenuBar.OnScreenOpened()
     MenuBar.Refresh()
 end
 
--- Whether the last choice was made with a key, and not with the mouse.
+-- Whether a key that chooses is held. If not, the current click comes from the mouse.
 function MenuBar.IsKeyHeld()
     return Input.Held("key:Enter") or Input.Held("key:KpEnter") or Input.Held("key:Space") or Input.Held("pad:A")
 end

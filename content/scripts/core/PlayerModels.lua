@@ -1,11 +1,11 @@
--- Footballers in front of the stadium, in the images of panels.
+-- Renders footballers, with the stadium behind them, for the images of panels.
 local PlayerModels = {}
 
 -- A view from the hips up: field of view in degrees, distance, and height of the top of the head above the image's centre.
 local fieldOfView, distance, headHeight = 24, 3.96, 0.5
 local modelHeight = 1.8
--- For the scene that presents a new player and fills the window: height of the head as above, and how far he moves aside for the
--- buttons. From promise `soloPromise` on, he is presented alone.
+-- For the scene that presents a new player and fills the window: height of the head as above, how far he moves aside for the
+-- buttons, and the `promise` (see `Introduce`) from which he is presented alone.
 local cardHeadHeight, cardOffset, soloPromise = 0.26, 0.16, 3
 -- Distance and height of the head for a thumbnail that only shows the face.
 local faceDistance, faceHeadHeight = 0.88, 0.235
@@ -32,7 +32,7 @@ function PlayerModels.Show(image, player, pose, shirt, distanceFactor, club)
     return model
 end
 
--- Shows only his face.
+-- Shows only the player's face.
 function PlayerModels.ShowFace(image, player)
     local model = PlayerModels.Show(image, player, nil, player.shirt)
     model.rollGO.Position = Vector3(0, faceHeadHeight - modelHeight * model.humanoidInfo.Node.Scale.Y, faceDistance)
@@ -46,7 +46,8 @@ function PlayerModels.Introduce(image, player, promise)
     manager:LoadPlayerShow(promise >= soloPromise and 2 or 1)
     local show = manager:GetOpenCardShowInfo()
     manager:ShowOpenCardPlayerModel(show, ClubLineUp.Player(player), ClubLineUp.Team(MatchTeams.CreateOwn(), 0))
-    -- A taller window would make the player larger without leaving more width, so he moves back and stays beside his figures.
+    -- A taller window would make the player larger without leaving more width, so he moves back, to stay beside the list of his
+    -- abilities.
     local top = modelHeight * show.humanoidInfo.Node.Scale.Y
     show.rollGO.Position = Vector3(cardOffset, cardHeadHeight - top, distance * math.max(1, image.Size.Y / 720))
     manager:ShowPlayerCardEffect(show, promise)

@@ -143,7 +143,7 @@ local friends = {
     friends = {
         { user = 2, name = "Saltmere", crest = 7, code = "Q4MZ7A", here = true },
         { user = 3, name = "Wanderers Bluehavn", crest = 9, code = "H8TK2C" },
-        -- Users who keep the suggested name share it with others.
+        -- Two clubs may have the same name, because users can keep the suggested one.
         { user = 5, name = "Saltmere", crest = 7, code = "B6WX3R" },
     },
 }
@@ -196,7 +196,6 @@ function Sample.Choose(...) Club.now.eleven.moves = { ... } end
 function Sample.Teams(kind, number, club)
     if club then clubs[club]() end
     CurrentMatch.kind, CurrentMatch.number, Academy.man = kind or "league", number, Club.now.men[3]
-    -- The season may be over.
     if CurrentMatch.kind == "league" and Season.IsOver() then Club.NextSeason() end
     LuaHelper.GetMatchSetting():SetMatchDefine(MatchKinds.Get("define"))
     CurrentMatch.CreateTeams()

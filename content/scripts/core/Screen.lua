@@ -55,7 +55,7 @@ local function ShowScreen(name, script, ui, ...)
     idleTicks = 0
     current = { name = name, script = script, ui = ui, arguments = script.tab and {} or { ... } }
     ui.Visible, ui.Touchable, ui.Alpha = true, true, 1
-    -- A page can be requested. By default, the last one is shown again.
+    -- Shows the page that the first argument names, or else the page shown last.
     for _, page in ipairs(script.pages or {}) do
         if page == (...) then script.page = page end
     end
@@ -90,7 +90,7 @@ function Screen.PrepareOthers()
     for _, name in ipairs(MenuBar.Tabs) do
         local script, panel = _G[name], panels[name]
         if not alive(panel) then
-            -- The screen's package was loaded together with the menus.
+            -- The screen's package was loaded together with the menus, so only the panel is missing.
             if not pending[name] then
                 return LuaHelper.GetPanelManager():CreatePanel(name, name, "Main", script, false, function(_, ui)
                     panels[name] = ui

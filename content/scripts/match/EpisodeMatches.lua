@@ -1,7 +1,8 @@
 -- The matches that belong to episodes of the story.
 local EpisodeMatches = {}
 
--- The second episode: 60 minutes played and a goal behind, until the boy scores. The third: level, played to the end.
+-- The situation at the start, by episode. 2: 60 minutes played and a goal behind; ends when the boy scores. 3: 70 minutes played
+-- and level; played to the end.
 local setups = {
     [2] = {
         StartTime = { 60, 0, 1, 0 }, InitScore = { 0, 1 }, NPCGoalScorer = { 10 }, NPCGoalTime = { 23 }, Task_1 = 13,

@@ -8,7 +8,7 @@ function FriendMatch.OwnLineUp() return cjson.encode(MatchTeams.CreateOwn()) end
 -- Average strength to which both elevens are brought, so that a longer career is no advantage. For the same reason, abilities
 -- learnt for good do not count.
 local evenStrength = 75
--- By how much an ability that his position does not require may exceed a player's strength.
+-- Maximum by which an ability that a player's position does not require may exceed his strength.
 local maxExcess = 10
 
 local function Equalise(side)
@@ -42,7 +42,7 @@ function FriendMatch.CreateTeams(first, second)
     return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
 end
 
--- The current match, as the server's message that started it describes it, and the server's message with its result.
+-- `current`: the server's message that started the current match. `result`: the server's message with its result.
 local current, result
 
 -- Whether both line-ups are valid. Checked wherever a match is created from them: on both machines, and on a server that replays
@@ -60,14 +60,15 @@ local function IsInOtherMatch() return LuaHelper.GetMatchSetting():IsGameing() a
 
 -- Starts the match. `back`: it is already running, and this machine catches up.
 function FriendMatch.Start(answer)
-    -- The user has invited a friend and then started something else. A match that is already running goes on without him.
+    -- The user has started another match since he invited his friend: declines. If the friends' match is already running, it goes
+    -- on without him.
     if IsInOtherMatch() then
         current = nil
         return answer.back or Network.Send(MessageId.Answer, { user = answer.rival.user, yes = false })
     end
     if not FriendMatch.AreValid(answer.lineups) then
         current = nil
-        -- The two machines send different checksums, so the server does not start the match.
+        -- This checksum always differs from the other machine's, so the server does not start the match.
         Network.Send(MessageId.Loading, { mark = 100, sum = "refused " .. answer.side })
         return Dialog.ShowTip("OnlineLineUp")
     end
@@ -181,7 +182,7 @@ function FriendMatch.HandleResult(answer)
     if not current then return end
     result = answer
     local isBusy = IsInOtherMatch()
-    -- The match ended while he was on his way back into it, so there is no kick-off any more.
+    -- The match ended before the user was back in it, so there is no kick-off any more. It is reported like other missed matches.
     if answer.kind ~= 0 and not current.begun then
         answer.rival, answer.side, answer.seed = current.rival, current.side, current.seed
         table.insert(missed, answer)

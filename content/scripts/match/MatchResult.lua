@@ -13,7 +13,7 @@ local function UpdatePlayer(player, record, canBan, random, news)
         player.cards, player.out = player.cards >= yellowsForBan and 0 or player.cards, 1
         table.insert(news.banned, player.id)
     end
-    -- In the first season, all players are new.
+    -- In the first season, all players are new, so only the boy's first match is news.
     local isFirstMatch = player.played == 1 and (now.season.no > 1 or player.id == Club.StoryPlayer)
     if isFirstMatch and player.from == now.slot and Player.IsBoy(player) then news.debut = player.id end
     local ability = not news.left and Player.LearnFromMatch(player, random)
@@ -120,7 +120,7 @@ end
 local function Ending(own, other)
     if own.penalties ~= other.penalties then return Texts.Get("AfterPenalties", own.penalties, other.penalties) end
     local played = LuaHelper.GetMatchDataManager()
-    -- The minute alone is not enough, because the referee lets an attack finish.
+    -- Asks for extra time first: the minute does not tell, because the referee lets an attack finish.
     if played:HadExtraTime() then return Texts.Get("AfterExtraTime") end
     local minute = Util.GetShowTimemin(played:GetMatchActualTimeMs())
     if minute > 0 and minute < 85 then return Texts.Get("OverAfter", minute) end
@@ -152,11 +152,12 @@ function MatchResult.Finish(given, reason, home, away)
     local left = false
     if kind == "friend" then FriendMatch.ApplyResult(own, other)
     elseif given then
-        -- Users who are far behind may leave without consequences. A moment has to be played to its end.
+        -- Users who are far behind may leave without consequences: the score and what the players learn count as usual. A moment
+        -- has to be played to its end.
         left = MatchResult.CorrectScore(own, other, MatchResult.GetForfeitScore(own.goals, other.goals)) or kind == "moment"
     end
     local news = MatchResult.Apply(kind, own.goals, other.goals, own.men, left, own.penalties - other.penalties)
-    -- The friend may be the one who left.
+    -- Whether the user has given up, and not his friend.
     news.given = left or given and own.goals <= other.goals
     ContinueStory(kind, own, other)
     ClubStorage.Save()
@@ -165,7 +166,7 @@ function MatchResult.Finish(given, reason, home, away)
     Screen.Open("Result", {
         own = ShownTeam(own, played:GetUserTeamName(), Club.now.slot),
         other = ShownTeam(other, played:GetTeamData(1 - side).Name, CurrentMatch.teams[2].club),
-        -- The statistics of the first match only make sense for a whole one.
+        -- The first match has no statistics if it was ended early.
         figures = not (kind == "first" and given) and Figures(side) or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
         news = MatchNews.Get(kind, news),
@@ -174,7 +175,7 @@ function MatchResult.Finish(given, reason, home, away)
         back = MatchKinds.Get("screen") or "Home",
         ending = Ending(own, other), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
-    -- One of the two has lost the connection.
+    -- Tells the user why the match has ended, such as a lost connection.
     if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end
 end
 

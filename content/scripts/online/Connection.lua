@@ -3,7 +3,7 @@
 local Connection = {}
 
 Connection.LocalHost = AppConst.TestIP
--- Flags of the waiting overlay. With `connectFlag`, it offers a choice if it takes too long.
+-- Flags of the waiting overlay. With `connectFlag`, the overlay offers a choice if connecting takes too long.
 local reconnectFlag, connectFlag = "OnReconnect", "OnSendConnect"
 -- Seconds to wait after each failure to connect. Once the attempt has lasted `retryTime` seconds, a failure is final.
 local retryDelays, retryTime = { 0.5, 1, 2 }, 4
@@ -80,7 +80,7 @@ function Connection.Restore(waits) Begin(hasEntered, waits and reconnectFlag or 
 
 -- Requests a ticket. An account is created when it first signs in.
 function Connection.SignIn(secret, version)
-    -- The connection may still be to the server that has refused the user.
+    -- Connects again, as the current connection may still be to a server that has refused the user.
     if not attempt or Main().IP ~= ChosenHost() then return Begin(false) end
     -- Pressing Enter again must not send a second request, either.
     if attempt.step ~= "connect" then return end
@@ -165,7 +165,7 @@ end
 -- Called when a connection could not be established, or was lost before the user was signed in.
 local function OnFailed()
     local current = attempt
-    -- The server also disconnects after it has refused him.
+    -- After a refusal, the attempt has already ended when the server disconnects.
     if not current then return end
     current.failed = current.failed + 1
     local hasChanged, delay = Net():ServerHasChanged(), retryDelays[current.failed]
@@ -173,7 +173,7 @@ local function OnFailed()
         Net():After(delay, function()
             if attempt == current then TryToConnect() end
         end)
-    -- The server of this computer does not accept this window, but the club is also saved beside the settings.
+    -- Without the server on this computer, the user plays with the club saved beside the settings.
     elseif Connection.IsLocal() then Finish(false)
     elseif current.isReconnecting then GiveUpReconnecting(hasChanged)
     elseif hasChanged then AskAboutServer()
@@ -187,7 +187,7 @@ local function OnConnected()
         Network.Send(MessageId.Enter, { ticket = account.ticket, host = Net().Host })
         Net():BeginEncrypt(account.key)
     elseif attempt.isReconnecting then Connection.SignIn(LuaHelper.GetGameSDKManager():GetToken(), AppConst.GetVersion())
-    -- The login panel signs in.
+    -- Lets the login panel sign in.
     else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
 end
 

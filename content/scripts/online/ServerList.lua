@@ -1,7 +1,7 @@
 -- The servers offered by the login panel, with a summary of the user's club on each.
 local ServerList = {}
 
--- `isKnown`: the user has seen the list and chosen a server. `isShown`: the open login panel has it.
+-- `isKnown`: the user has seen the list, so the next click connects. `isShown`: the login panel is open and shows it.
 ServerList.isKnown, ServerList.isShown = false, false
 
 -- The state of other people's servers, by host: nil is unknown, 1 online, 3 offline.

@@ -132,7 +132,7 @@ end
 
 function Academy:ShowGrowth(grown, learnt)
     LuaHelper.GetPlayerModelManager():ShowLevelUpEffect(self.model)
-    -- The gain appears beside him for a moment.
+    -- Shows the gain beside the player for a moment.
     local more = self.ui:Find(Text, "more")
     more.Value, more.Color = grown > 0 and "+" .. grown or "", Club.Colour()
     if learnt then Dialog.ShowTip("HasLearntForGood", self.man.name) end

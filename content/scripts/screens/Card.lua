@@ -1,13 +1,13 @@
 -- Screen: a player whom the scout has found, and the question whether he should join.
 local Card = {}
 
--- The ceilings from which a new player gets a better presentation.
+-- The ceilings from which a new player gets a better presentation: levels 1 to 4.
 local ceilings = { 75, 80, 85, 90 }
--- Gain of strength that makes a player worth waiting for.
+-- Points by which a player must be able to improve for the report to mention it.
 local worthWaiting = 6
 -- Films in which the scout tells how he found the player.
 local films = { "Scout", "ScoutAlone", "ScoutByChance" }
--- The presentation of a great talent.
+-- The level at which a great talent is presented.
 local talentLevel = 3
 
 local function BestAbilities(player)
@@ -72,21 +72,21 @@ function Card:Update()
 end
 
 function Card:SignPlayer()
-    -- A double click must not add him twice.
+    -- A double click must not add the player twice.
     if not Club.now.scout then return end
     local player = Club.now.scout
     if #Club.now.men >= Club.MaxPlayers then return self:MakeRoom(player, (Club.ReleaseCandidates())) end
     local rival, gain = LineUp.ReplacedBy(player)
     Club.SignScouted()
-    -- If he is better than the player in his position, he replaces him at once.
+    -- If the new player is better than the one in his position, he takes that place at once.
     if gain > 0 and LineUp.Swap(player.id, rival.id) then Dialog.ShowTip("PlaysFor", player.name, rival.name)
     else Dialog.ShowTip("Benched", player.name) end
     ClubStorage.Save()
     Screen.Open("Home")
 end
 
--- Asks who has to leave for him: the player who would be missed least, or somebody else. After somebody else was released, this
--- screen opens again. With Enter alone, the better player joins, and the next match follows.
+-- Asks who has to leave for `player`. By default, that is `spare`, the player who would be missed least, so that Enter alone
+-- strengthens the squad. If the user wants to release somebody else, he does that in the squad, and this screen opens again.
 function Card:MakeRoom(player, spare)
     local function Choose()
         Dialog.ShowTip("SquadFullChoose", player.name)

@@ -148,7 +148,7 @@ function Episode:Chosen() self.used = true end
 function Episode:Update()
     local pressed, covered = MenuBar.IsPressed("key:Enter", "pad:A", "mouse:Left"), LuaHelper.GetPanelManager().IsCovered
     if not alive(self.stage) or Screen.Now() ~= self or self.over then return end
-    -- The film pauses while something else is read.
+    -- Pauses the film while another panel covers the episode.
     if covered ~= self.covered then
         self.covered = covered
         if covered then self.stage:PauseTimeline() else self.stage:ResumeTimeline() end

@@ -160,7 +160,7 @@ function Home:ShowSeasonEnd()
     local season, place, name = Club.now.season, Season.Place(), endings[Season.Ending()]
     local how = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
     local feats = Club.SeasonHonours()
-    -- Something rarer than the title was achieved.
+    -- An honour that is rarer than the title replaces it in the headline.
     if #feats > 1 then name = "Honour" .. feats[1] end
     local text = #feats > 1 and Texts.Get("HonourHow" .. feats[1]) or Texts.Get("End" .. season.league .. how)
     if #feats > 2 then text = Texts.Join(text, Texts.Get("HonourHow" .. feats[2])) end

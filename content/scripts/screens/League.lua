@@ -54,7 +54,7 @@ function League:ShowRows()
     list:RowAt(Season.Place() - 1).Focused = true
 end
 
--- Opens the line-up of a club. On the way to a match, this only skips the way.
+-- Opens the line-up of a club. While the marker moves to the next match, only skips that animation instead.
 function League:OpenLineUp(id)
     if self:Back() then return end
     if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("OtherLineUp", id) end
@@ -106,7 +106,7 @@ function League:OpenTown(id)
     self:OpenLineUp(id)
 end
 
--- Moves the marker to the next town, where the match begins. Any key skips the way.
+-- Moves the marker to the next town, where the match begins. Any key skips the animation.
 function League:Play()
     local Begin
     function Begin()

@@ -28,7 +28,7 @@ function NewClub:UseTown(slot)
     local squad, wish = Squads[slot], self.wish
     wish.slot, wish.crest, wish.name, wish.short = slot, squad.crest, squad.name, Towns[slot].short
     wish.shirts, wish.captain = { unpack(squad.shirts) }, squad.captain
-    -- The closest of the colours that can be chosen.
+    -- Replaces the town's first shirt by the closest of those that can be chosen.
     wish.shirts[1] = wish.shirts[1] % 10
     self:ShowPreview()
 end

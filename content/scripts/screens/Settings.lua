@@ -190,7 +190,7 @@ end
 function Settings:Back()
     if self.asks then return self:AskForKey() end
     if self.names then return self:RenameClub(false) end
-    -- An open text closes first.
+    -- Closes an open text first.
     local reading = self.ui:Find(Widget, "reading")
     if reading.Visible then
         reading.Visible = false
@@ -364,7 +364,8 @@ function Settings:AskForKey(key, at)
     return true
 end
 
--- Handles the key that answers the question. It does nothing else.
+-- Uses the key just pressed for the action that is being changed. Returns true while a key is awaited, so that it does nothing
+-- else.
 function Settings:TakesKeys()
     if not self.asks then return false end
     local newest, asks, opened = Input.Newest, self.asks, self.opened

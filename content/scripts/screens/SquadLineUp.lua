@@ -41,7 +41,7 @@ local function NextOpponent()
     return id and { club = id, style = Styles[Season.Style(id)].name, form = Squads[id].form } or {}
 end
 
--- Whether a choice counters theirs.
+-- Whether a choice counters the opponents' choice with the name `theirs`.
 local function Counters(choice, theirs) return theirs ~= nil and choice.answers == theirs end
 
 -- The player on the bench who may become the best one, and whose position he could take.
@@ -396,7 +396,7 @@ function SquadLineUp:Update()
         inside = inside or forms:RowAt(i - 1).Focused
     end
     if not inside and forms.Selected ~= chosen then forms.Selected = chosen end
-    -- Enter has another meaning on these rows.
+    -- Updates the hints, because Enter has another meaning on these rows.
     isOnChoice = isOnChoice or inside
     if self.beside ~= isOnChoice then
         self.beside = isOnChoice

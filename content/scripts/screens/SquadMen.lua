@@ -6,7 +6,7 @@ local SquadMen = {}
 local corners = { 1, 5, 6, 4, 3, 2 }
 local lowest, highest, radius = 30, 95, 112
 local transparent = "#0b111c00"
--- Goalkeepers are further away. In their padding, they would otherwise cover the figures beside them.
+-- Factor for the camera's distance from goalkeepers, who would otherwise cover the numbers beside them with their padding.
 local keeperDistance = 1.2
 
 function SquadMen.DrawRadar(radar, player, colour)

@@ -43,7 +43,7 @@ function Story:Show(ui)
         row:Find(Text, "when").Value = when
     end
     list.Chosen = function()
-        -- During the guide, the first episode is started by the guide.
+        -- The guide starts the first episode itself when it is told that the user has chosen it.
         if list.Selected == 0 and Guide.IsAwaiting("watch") then return Guide.ReportAction("watch") end
         local open, when = Availability(list.Selected + 1)
         if open then
@@ -56,7 +56,7 @@ function Story:Show(ui)
         MenuBar.ShowHints()
     end
     list.Count = #Story.RequiredMatches
-    -- After an episode, it stays selected. In the guide, the user is asked to choose the first one.
+    -- Selects the episode that was just watched; during the guide, the first one; otherwise the next one.
     local guided = Story.GetWaitingEpisode() == 0 and Club.now.seen.Evenings ~= true
     local first = self.watched or guided and 1 or math.min(Club.now.story.next, #Story.RequiredMatches)
     self.watched = nil

@@ -5,9 +5,9 @@ namespace Engine;
 ///
 ///     playBack      Widget at=0,620 size=1280,100             # the bar under a replay
 ///       pause       Image  at=1000,20 size=56,56 source=ui://Match/pause clicked=ReplayBar.OnPause
-///         :pages button playing paused
-///         :when button=paused source=ui://Match/play
-///       :motion in
+///         :pages button playing paused                        # a switch named "button" with two pages, see `Pages`
+///         :when button=paused source=ui://Match/play          # settings that apply while a page is active
+///       :motion in                                            # an animation named "in", see `Motions`
 ///         at   0,720 &gt; 0,620   0.25 OutBack after 0.1
 ///
 /// make=Effect/Ring creates another layout below the node. Values with spaces need quotes. The only line below a ListView is the
@@ -154,7 +154,7 @@ public sealed class Layout
             foreach (Line line in lines) Build(line, top, deferred, components);
         }
         foreach (Action set in deferred) set();
-        // Layouts are designed for 1280 x 720; this canvas may be wider.
+        // Fits the top widgets to this canvas, which may be wider than the 1280 x 720 for which layouts are designed.
         if (top.Parent?.Find<Canvas>() is { } canvas)
             foreach (Widget topWidget in top.Find<Widget>() is { } widget
                 ? [widget] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())

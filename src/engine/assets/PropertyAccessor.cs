@@ -42,7 +42,7 @@ sealed class PropertyAccessor
     {
         if (typesByName.TryGetValue((typeof(T), name), out var known) && known.Found != null) return known.Found;
         Assembly[] all = AppDomain.CurrentDomain.GetAssemblies();
-        // If it was missing before, an assembly loaded since may contain it.
+        // Searches for a missing type again only if further assemblies have been loaded since.
         if (known.AssemblyCount == all.Length) return null;
         string engine = typeof(PropertyAccessor).Assembly.GetName().Name!;
         Type? found = all

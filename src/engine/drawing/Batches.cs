@@ -49,7 +49,8 @@ static unsafe class Batches
         tableVersion++;
     }
 
-    /// <summary>Joins equal neighbours into batches, and writes their data to the instance table.</summary>
+    /// <summary>Joins equal models that follow each other in the list into batches, and writes their data to the instance
+    /// table.</summary>
     internal static Range Add(List<RenderItem> items, Variant variant = Variant.None)
     {
         int start = all.Count;

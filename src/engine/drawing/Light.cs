@@ -18,9 +18,9 @@ public sealed class Light : Component
     /// <summary>Positions of up to four floodlights. Each of them casts a faint shadow, instead of the single one of the
     /// sun.</summary>
     public Vector3[] Lamps { get; set; } = [];
-    /// <summary>How shadows fade with the height of what casts them. X: height in metres where it begins; Y: further metres until
-    /// half of the fading is done; Z: exponent, lower ones begin faster; W: fraction of the shadow that fades in the
-    /// end.</summary>
+    /// <summary>How the shadow of a point fades with its height above the ground. X: height in metres at which fading begins; Y:
+    /// metres above that at which half of the fading is reached, if Z is 1; Z: exponent, with which lower values fade sooner; W:
+    /// fraction of the shadow that is gone in the end.</summary>
     public Vector4 Fading { get; set; } = new(0, 1, 1, 0);
     /// <summary>Height of the plane that shadows fall on.</summary>
     public float GroundHeight { get; set; }

@@ -48,8 +48,8 @@ public sealed class Material
     long batchKey;
     internal void MarkChanged() => version++;
 
-    /// <summary>Returns the same key for materials that can be drawn in one call: they only differ in colour, tiling and `each`
-    /// values.</summary>
+    /// <summary>Returns the same key for materials that can be drawn in one call: they only differ in colour, tiling and uniforms
+    /// declared with `each` (see `ShaderFile`).</summary>
     internal long GetBatchKey(ShaderFile file)
     {
         if (keyVersion == version && keyShader == file.Id) return batchKey;

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Draws a mesh at its node, or deformed by bones. Any number of models with the same mesh, shader and texture are drawn
-/// in one call; their colours and `each` values may differ.</summary>
+/// in one call, even if they differ in colour and in uniforms declared with `each` (see `ShaderFile`).</summary>
 public sealed class Model : Component
 {
     internal static readonly List<Model> All = [];
@@ -17,7 +17,8 @@ public sealed class Model : Component
     /// ignored.</summary>
     public Node[] Bones { get; set; } = [];
 
-    /// <summary>Below this size in pixels, the simplified mesh is drawn and casts no shadow. 0: `Quality` decides.</summary>
+    /// <summary>Size on the screen in pixels below which the simplified mesh is drawn at normal `Quality`; 0: the default size.
+    /// If it is set, the simplified mesh never casts a shadow.</summary>
     public float FarBelow { get; set; }
     /// <summary>Below this size in pixels, nothing is drawn: for names that would be illegible.</summary>
     public float Least { get; set; }

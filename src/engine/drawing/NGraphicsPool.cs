@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Pool of buffers for multisampled render targets. Without a GPU, allocating such memory takes a tenth of a second,
-/// which froze the menus whenever they first showed a player or a view.</summary>
+/// which froze the menus whenever they first showed a player or another view of the stadium.</summary>
 public static class NGraphicsPool
 {
     const int capacity = 4;

@@ -5,7 +5,8 @@ public enum Shadows { None, Hard, Soft }
 /// <summary>Graphics settings that trade quality for speed.</summary>
 public static class Quality
 {
-    /// <summary>0: low, 1: normal, 2: high. Low only draws simplified meshes, high uses full ones from further away.</summary>
+    /// <summary>0: low, 1: normal, 2: high. Low only draws simplified meshes; high uses full meshes up to a greater distance than
+    /// normal.</summary>
     public static int Level { get; set; } = 1;
     /// <summary>Samples per pixel for multisample anti-aliasing: 0, 2, 4 or 8.</summary>
     public static int Multisampling { get; set; }

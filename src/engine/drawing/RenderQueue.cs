@@ -106,8 +106,8 @@ static class RenderQueue
         return order != 0 ? order : a.Distance.CompareTo(b.Distance);
     };
 
-    /// <summary>Sorts transparent models by distance, the farthest first. Decals come before them, in any order, as the surfaces
-    /// that they lie on hide them from each other.</summary>
+    /// <summary>Sorts transparent models by distance, the farthest first. Decals come before them, in any order: they lie on
+    /// opaque surfaces, so the depth buffer already hides those that are behind something.</summary>
     static readonly Comparison<RenderItem> BackToFront = static (a, b) =>
     {
         int order = a.Material.Queue.CompareTo(b.Material.Queue);

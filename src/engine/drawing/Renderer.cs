@@ -128,8 +128,8 @@ static unsafe class Renderer
         Batches.Draw(fullScreenQuad, material, transform);
     }
 
-    /// <summary>Applies the camera's post-processing effects. In turn, they read from one texture and write to the
-    /// other.</summary>
+    /// <summary>Applies the camera's post-processing effects. They alternate between two textures, and each reads the one that
+    /// the effect before it has written.</summary>
     static void ApplyEffects(Camera camera, GpuTexture image)
     {
         if (camera.Effects.Length == 0) return;

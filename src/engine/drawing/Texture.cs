@@ -11,7 +11,7 @@ public sealed class Texture
     static readonly Texture transparent = new(1, 1) { IsPixelated = true, HasMipmaps = false, Repeats = false };
 
     readonly Func<byte[]>? source;
-    /// <summary>An image file and its mipmaps, decoded in the background while others are read.</summary>
+    /// <summary>Decodes the image file and builds its mipmaps in the background, while other files are read.</summary>
     Task<byte[][]>? decoding;
     byte[]? pixels;
     bool dirty = true;

@@ -172,7 +172,7 @@ public sealed class Dialogue : Component
             ShowFollowing();
         }
         typedCharacters = float.MaxValue;
-        // The conversation is a loop without a choice.
+        // Ends a conversation that is an endless loop without a choice.
         if (entry is { Answers.Length: 0 } && !IsCovered) End();
     }
 
@@ -284,7 +284,6 @@ public abstract class SequenceCommand : Component
     protected float Number(int index, float fallback = 0) =>
         float.TryParse(Word(index), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : fallback;
 
-    /// <summary>Runs the command.</summary>
     protected abstract void Execute();
 
     protected override void OnCreate()

@@ -17,7 +17,7 @@ public class Director : Component
             Stop();
             timeline = value;
             bindings.Clear();
-            // The old timeline may have been held, and nothing would release the new one.
+            // The old timeline may have been held with a speed of 0, and nothing would release the new one.
             Speed = 1;
         }
     }

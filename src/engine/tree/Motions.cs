@@ -104,7 +104,7 @@ public sealed class Motions
     {
         var (path, setting) = lines.Key;
         Node? target = FindTarget(node, path);
-        // What looks like a child's name may be a setting of this node, as in "color.w".
+        // The first part of a path may be a setting of this node instead of a child's name, as in "color.w".
         PropertyAccessor? member = target == null ? null : PropertyAccessor.Find(target, setting);
         member ??= PropertyAccessor.Find(node, path == "" ? setting : path + "." + setting);
         if (member == null)

@@ -57,7 +57,7 @@ public class Band : Widget
     void DrawPiece(float from, float to, uint color)
     {
         Matrix4x4 world = Node.World;
-        // Every point of its path is a joint. Apart from those, there are only joints at the ends of the piece.
+        // Draws a straight quad up to each point of the path, and to the end of the piece.
         int steps = Steps;
         var (left, right) = GetEdges(from);
         for (int next = (int)(from * steps + 0.001f) + 1; ; next++)

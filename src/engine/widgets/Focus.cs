@@ -172,8 +172,8 @@ public static class Focus
         (widget.Clicked != null || widget.Turned != null || widget is Slider { Touchable: true } or Text { Editable: true })
         && widget.Node.FindUpwards<Widget>(static widget => !widget.Focusable) == null;
 
-    /// <summary>Whether a click would reach it. Widgets in the same scroll area count even if they are scrolled out of
-    /// view.</summary>
+    /// <summary>Whether a click on the middle of the widget would reach it. Widgets in the scroll area `inside` count even if
+    /// they are scrolled out of view.</summary>
     static bool CanReach(Widget widget, Widget? inside)
     {
         if (!widget.IsAlive || !widget.Running || !widget.CanScroll && !CanFocus(widget)) return false;

@@ -22,7 +22,7 @@ public static class GImagePool
     public static void Enqueue(Image? image)
     {
         if (image.Alive() == null) return;
-        // An image with children or further components is not a plain one.
+        // Only plain images are pooled. One with children or further components is destroyed.
         if (FGUIPool.Root is not { } root || image!.Node is not { Children: [], Components: [_] })
         {
             image!.Node.Destroy();

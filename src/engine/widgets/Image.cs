@@ -120,7 +120,7 @@ public class Image : Widget
         {
             float angle = MathF.Min(step * MathF.Tau / steps, end);
             Vector2 direction = new(MathF.Sin(angle), -MathF.Cos(angle));
-            // On the edge of the image, which is a square in texture coordinates.
+            // A point on the edge of the image, which is a square in texture coordinates.
             QuadCorner next = GetCorner(
                 new Vector2(0.5f) + direction * (0.5f / MathF.Max(MathF.Abs(direction.X), MathF.Abs(direction.Y))));
             QuadBatch.DrawTriangle(Texture, center, last, next);

@@ -66,7 +66,8 @@ static class PointerEvents
         if (scrolling.Scroll == before) scrolling = null;
     }
 
-    /// <summary>Whether the mouse has been left alone: users who play with the keys do not point at anything.</summary>
+    /// <summary>Whether the mouse has rested for `hideAfter` seconds, as with users who play with the keys. It is then hidden,
+    /// and points at nothing.</summary>
     static bool IsIdle(Pointer pointer) => pointer.Id == 0 && !pointer.Held && pointer.RestingTicks >= hideAfter * App.Rate;
 
     /// <summary>Scrolls smoothly, so that the eye can follow.</summary>
@@ -131,7 +132,7 @@ static class PointerEvents
             if (pointer.Hovered.Alive() is { } left) Raise(left, pointer, PointerStep.Leave);
             pointer.Hovered = under;
             if (under != null) Raise(under, pointer, PointerStep.Enter);
-            // What appears under a resting mouse does not take the focus from the keys.
+            // A widget that appears under a resting mouse does not take the focus from the one chosen with the keys.
             pointer.IsFocusPending = moved;
         }
         pointer.Hovered = under;

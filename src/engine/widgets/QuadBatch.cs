@@ -218,7 +218,7 @@ static unsafe class QuadBatch
         foreach (Canvas canvas in Canvas.InOrder)
         {
             Vector2 size = canvas.Size, pivot = canvas.Pivot * size;
-            // From design pixels, with y up from the pivot, to the whole window.
+            // Converts design pixels, with y up from the pivot, to the whole window.
             Matrix4x4 projection = new(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 0, 0, pivot.X * 2 / size.X - 1,
                 1 - pivot.Y * 2 / size.Y, 0, 1);
             BeginBatch(projection);
@@ -247,7 +247,7 @@ struct DrawState
     internal float Scale;
     internal float Alpha;
     internal bool Gray;
-    /// <summary>Whether it is drawn on the screen rather than in the world: then it can be aligned to whole pixels.</summary>
+    /// <summary>Whether the widget is drawn on the screen rather than in the world, and can be aligned to whole pixels.</summary>
     internal bool IsOnScreen;
     /// <summary>Offset from the canvas's top left corner to its pivot.</summary>
     internal Vector2 Corner;

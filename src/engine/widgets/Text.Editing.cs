@@ -21,7 +21,7 @@ public partial class Text
 
     bool IsEditing => Editable && Focus.Now == this;
 
-    /// <summary>Handles the text typed since the last tick, and the arrow that is pressed.</summary>
+    /// <summary>Handles the text typed since the last tick, and the arrow key that is pressed.</summary>
     internal void HandleTyping(Vector2 direction)
     {
         caret = Math.Clamp(caret, 0, text.Length);

@@ -80,7 +80,7 @@ sealed class TextLayout(Text widget)
         string text = widget.Editable ? widget.Value : RightToLeft.Order(widget.Value);
         for (int i = 0; i < text.Length; i++)
         {
-            // Typed text is shown as it is.
+            // Text that the user types is shown as it is, without interpreting tags.
             if (!widget.Editable)
             {
                 if (text[i] is '<' or '[' && ReadTag(text, ref i, ref upper, ref lower, ref colored)) continue;
@@ -143,7 +143,8 @@ sealed class TextLayout(Text widget)
     }
 
     /// <summary>Converts positions within the lines to positions in the widget. Aligns the text, and shrinks it if a line is too
-    /// long. `width`: the width of the widget for letters that are drawn unscaled.</summary>
+    /// long. `area`: size of the widget in pixels of the rendered letters. `width`: its width at the scale at which they are
+    /// drawn, which differs slightly for letters that are drawn unscaled.</summary>
     void AlignLetters(Vector2 area, float width, float above, float lineHeight)
     {
         float widest = lines.Max(static row => row.Width);

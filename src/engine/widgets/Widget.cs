@@ -99,7 +99,7 @@ public partial class Widget : Component
 
     internal Widget? Parent => Node.Parent?.Find<Widget>();
 
-    /// <summary>Whether it is inside another widget, and drawn with it.</summary>
+    /// <summary>Whether the widget is inside another one, and drawn with it.</summary>
     internal bool IsInsideWidget => isInsideWidget ??= Node.Parent?.FindUpwards<Widget>() != null;
 
     public void Click()
@@ -209,7 +209,7 @@ public partial class Widget : Component
     void Resize(Vector2 newSize, Vector2 newPivot)
     {
         Vector2 growth = newSize - size;
-        // Children keep their position, apart from their share of the growth.
+        // Children keep their position relative to the top left corner, and then follow the growth.
         List<(Widget Child, Vector2 At)>? children = null;
         foreach (Node node in Node?.Children ?? [])
             if (node.Find<Widget>() is { } child) (children ??= []).Add((child, child.At));
@@ -255,7 +255,7 @@ public partial class Widget : Component
     static void DrawChildren(Node node, in DrawState state)
     {
         Node? highlighted = state.IsOnScreen ? Focus.HighlightBefore : null;
-        // There may be hundreds of rows above and below the visible ones.
+        // In a list, draws only the visible rows, as there may be hundreds of others.
         bool isList = node.Find<ListView>() is { };
         float height = isList ? node.Find<Widget>()!.size.Y : 0;
         foreach (Node child in node.Children)
