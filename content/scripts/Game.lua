@@ -82,7 +82,7 @@ function Game.LeaveSceneMain()
     Screen.Close()
 end
 
--- Called when the user has taken over a club.
+-- Reports a new club, and plays a film. Called when the user has taken the club over.
 function Game.HandleNewClub()
     Club.now.seen.Version = AppConst.GetVersion()
     Club.ReportEvent("OnCreateRole")

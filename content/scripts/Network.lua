@@ -56,7 +56,7 @@ end
 
 -- The connection
 
--- Called by the login panel: first to list the servers, then, when the user continues, to connect to the chosen one.
+-- Shows the list of servers at the first click in the login panel, and connects to the chosen one at the next.
 function Network.OnSendConnectLogin()
     if AppConst.NeedLoadServerList and not ServerList.isKnown then ServerList.Show() else Connection.Open() end
 end
@@ -67,7 +67,7 @@ function Network.Register(name, password)
     LuaHelper.SendMessageCommand(NotiConst.Register_Call_Back, { name, password })
 end
 
--- Called when the connection to the game server was lost. Restores it while the user waits, or in the background.
+-- Restores a lost connection to the game server, while the user waits or in the background.
 function Network.OnReconnectBlock() Connection.Restore(true) end
 function Network.OnReconnectBG() Connection.Restore(false) end
 

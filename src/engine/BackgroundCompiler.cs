@@ -2,8 +2,8 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>.NET's background compiler, which recompiles code that runs often. Its thread lives as long as the game, because the
-/// script `play` raises its idle timeout.</summary>
+/// <summary>.NET's background compiler, which recompiles code that runs often. The script `play` raises the idle timeout of its
+/// thread, so that the thread lives as long as the game.</summary>
 static class BackgroundCompiler
 {
     [DllImport("libc")] static extern int setpriority(int which, int who, int priority);

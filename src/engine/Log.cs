@@ -63,7 +63,7 @@ public static class Log
     static Log() => AppDomain.CurrentDomain.UnhandledException += OnUnhandledException;
 
     /// <summary>Writes the exception that crashes the game to the log file. .NET only prints it to the terminal, and a game
-    /// started by a click has none.</summary>
+    /// started by a click has no terminal.</summary>
     internal static void OnUnhandledException(object? sender, UnhandledExceptionEventArgs end)
     {
         if (file != null) Print(LogKind.Exception, "The game has crashed:", $"{end.ExceptionObject}");

@@ -185,8 +185,8 @@ local function Keepers()
     return count
 end
 
--- Number of goalkeepers (role 1) or outfield players above the minimum. With fewer outfield players than that, a goalkeeper would
--- have to play among them.
+-- Number of goalkeepers (role 1) or outfield players above the minimum. With fewer outfield players than the minimum, a
+-- goalkeeper would have to play among them.
 local function Surplus(role)
     local count = Keepers()
     return role == 1 and count - minKeepers or #Club.now.men - count - (Club.MinPlayers - minKeepers)

@@ -157,7 +157,7 @@ function LineUp.ReplaceUnavailable(league)
     return #missing > 0
 end
 
--- The id of the player with the highest value; `best` if several are equal.
+-- The id of the player for whom `worth` returns the highest value. If others only equal `best`, he is preferred.
 function LineUp.FindBest(players, best, worth)
     for _, player in ipairs(players) do
         if worth(player) > worth(best) then best = player end
@@ -182,8 +182,8 @@ function LineUp.FormationValue(form)
     return sum / #slots
 end
 
--- The player whom a new one would replace, which is where he improves the team most. Also returns the gain, and the value of the
--- player replaced.
+-- The player whose position a new one would take, chosen so that the team improves most. Also returns the gain, and the value of
+-- the player replaced.
 function LineUp.ReplacedBy(player)
     local best, most, worth
     for place, one in ipairs(LineUp.Players()) do

@@ -27,7 +27,7 @@ local currentStep, faceImage, findDragEnd
 
 local function Manager() return LuaHelper.GetGuideManager() end
 
--- Seconds on the timeline: one per step.
+-- Position of a step on the guide's timeline: one second per step.
 local function StepTime(step) return math.max(0, step - 1) end
 
 -- Starts a guide, unless the user has seen it. `points`: the widgets that its steps point at, counted from 0. `drags`: returns
@@ -103,7 +103,7 @@ local function ClearDarkening()
     for _, part in ipairs { "top", "bottom", "left", "right", "pointer" } do panel:Find(Widget, part).Visible = false end
 end
 
--- Called by the guide's timelines for each step.
+-- Shows a step of the guide. Called by its timeline.
 function Guide.Step(step)
     -- The user may be on his way into a match.
     if Screen.Now() ~= screen then return end
@@ -178,7 +178,7 @@ function Guide.HandlePause(step)
 end
 function Guide.MarkLastStep() isLast = true end
 
--- Called when the user has done something on the screen. If the guide has waited for that, it continues; otherwise it ends.
+-- Continues the guide if it has waited for this action of the user, and ends it if it has waited for another one.
 function Guide.ReportAction(what)
     if not name or not awaited then return end
     if what ~= awaited then return Guide.End() end
@@ -219,7 +219,7 @@ end
 
 local wasKeyHeld = true
 
--- Called in every tick of the menus.
+-- Moves the guide's pointer, and continues or ends the guide when a key is pressed. Called in every tick of the menus.
 function Guide.Update()
     if not name and not isEndKeyHeld then return end
     local isKeyHeld = Input.AnyHeld

@@ -55,8 +55,8 @@ function IslandMap:Draw()
     self.towns:Refresh()
 end
 
--- The first image of the map takes longest, so it is made in advance, in three steps: loading the island, drawing it alone, and
--- adding its towns.
+-- Prepares the first image of the map, which takes longest, in three steps: loading the island, drawing it alone, and adding its
+-- towns.
 function IslandMap:Prepare()
     if not alive(self.world) then
         self:CreateScene()

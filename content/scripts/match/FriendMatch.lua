@@ -152,7 +152,8 @@ end
 -- server has lost.
 local missed, lostSeed = {}, nil
 
--- Called when the user is signed in again. `match`: the match that is still running. A server that was restarted has none.
+-- Drops the current match if the server no longer knows it, because it was restarted. Called when the user has signed in again.
+-- `match`: the match that is still running.
 function FriendMatch.HandleSignIn(match)
     if current and not match and not result and not current.over then lostSeed, current = current.seed, nil end
 end

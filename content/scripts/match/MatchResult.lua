@@ -175,7 +175,7 @@ function MatchResult.Finish(given, reason, home, away)
         back = MatchKinds.Get("screen") or "Home",
         ending = Ending(own, other), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
-    -- Tells the user why the match has ended, such as a lost connection.
+    -- Tells the user who has given up or lost the connection.
     if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end
 end
 

@@ -9,7 +9,7 @@ function MatchTeams.AdaptToRoles(side)
     return side
 end
 
--- The kinds of honours that the club has won. Champions can be recognised on the pitch.
+-- The kinds of honours that the club has won, for the effect that marks champions on the pitch.
 local function Titles()
     local titles, known = {}, {}
     for _, honour in ipairs(Club.now.honours) do
@@ -57,7 +57,7 @@ function MatchTeams.CreateReserves()
     }
 end
 
--- Another club's team, as strong as its league and its place in the table require, or as `strength` says.
+-- Another club's team, as strong as `Season.Strength` says, or as `strength`, if given.
 function MatchTeams.CreateOpponent(id, strength)
     local squad, players = Squads[id], {}
     for i, row in ipairs(squad.men) do

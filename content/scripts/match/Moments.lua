@@ -2,7 +2,7 @@
 -- coaches join the club and bring their moves.
 local Moments = {}
 
--- A moment has the same opponent all through a season.
+-- The opponent in a moment, the same all through a season.
 function Moments.Opponent(number)
     return Club.now.season.order[(number - 1) % 7 + 1]
 end

@@ -162,7 +162,7 @@ local function GiveUpReconnecting(hasChanged)
     if hasChanged then Dialog.ShowTip("ServerChanged") end
 end
 
--- Called when a connection could not be established, or was lost before the user was signed in.
+-- Tries again or gives up after a connection could not be established, or was lost before the user was signed in.
 local function OnFailed()
     local current = attempt
     -- After a refusal, the attempt has already ended when the server disconnects.
@@ -197,7 +197,7 @@ Connection.Events = {
     [NetworkManager.Failed] = OnFailed, [NetworkManager.Ended] = OnFailed,
 }
 
--- Called when the user has signed in elsewhere. Does not reconnect by itself: two windows would disconnect each other for ever.
+-- Tells the user that he has signed in elsewhere. Does not reconnect by itself: two windows would disconnect each other for ever.
 local function OnSignedInElsewhere()
     Net().Logout, isOnline, isElsewhere = true, false, true
     Dialog.ShowTip("PlaysElsewhere")

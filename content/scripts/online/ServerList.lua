@@ -60,10 +60,10 @@ function ServerList.Show()
     })
 end
 
--- Called when the user has entered this server. The login panel closes.
+-- Marks a server as online, when the user has entered it and the login panel closes.
 function ServerList.Enter(host) states[host], ServerList.isShown = online, false end
 
--- Called when this server could not be reached. Without a network, that says nothing about the server.
+-- Marks a server as offline, when it could not be reached. Without a network, its state is unknown.
 function ServerList.SetUnreachable(host, hasNetwork) states[host] = hasNetwork and offline or nil end
 
 return ServerList

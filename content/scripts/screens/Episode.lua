@@ -118,7 +118,7 @@ Event.On("StoryLine", function(line)
 end)
 Event.On("StorySound", function(name) LuaHelper.GetSoundManager():PlaySoundEffect(name) end)
 
--- Called when one of the two boys was chosen on his card. The conversation continues with him.
+-- Adds the boy to the club whose card was chosen, and continues the conversation with him.
 function Episode:UpdateStoryByID(entry, person)
     self:Choose(RPNPC[person].ShowName)
     -- Continues when the camera has come down.
@@ -142,7 +142,7 @@ function Episode:Choose(name)
     else Club.Add(player).id = Club.StoryPlayer end
 end
 
--- Called after a choice. The key that made it must not continue the conversation, too.
+-- Ignores the key that has just made a choice, so that it does not continue the conversation, too.
 function Episode:Chosen() self.used = true end
 
 function Episode:Update()

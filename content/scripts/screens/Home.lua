@@ -39,7 +39,7 @@ local function Names(players, about)
     return Texts.List(unpack(all))
 end
 
--- The players who retire at the end of the season.
+-- A text about the players who retire at the end of the season.
 local function RetirementText()
     local old = {}
     for _, player in ipairs(Club.now.men) do

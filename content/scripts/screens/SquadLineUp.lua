@@ -370,7 +370,7 @@ function SquadLineUp:Drop(id)
     self:Draw()
 end
 
--- Called in every tick while this page is open.
+-- Updates names, arrows and hints, and handles a shirt that is being dragged. Called in every tick while this page is open.
 function SquadLineUp:Update()
     if not alive(self.holder) then return end
     -- The name loses its plate when the focus has moved on.

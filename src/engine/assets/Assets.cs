@@ -33,7 +33,8 @@ public static class Assets
         ShaderFile.Reload();
     }
 
-    /// <summary>Forgets the files of a folder. If it is added again, they are read again, as they may have changed.</summary>
+    /// <summary>Removes the files of a folder. If the folder is added again, they are read again, as they may have
+    /// changed.</summary>
     public static void RemoveFolder(string folder)
     {
         folder = Path.GetFullPath(folder);

@@ -32,7 +32,7 @@ sealed partial class ShaderFile
     internal readonly int Id = ++count;
     /// <summary>Rows that each model takes in the instance table: transform, colour, tiling, then its own values.</summary>
     internal readonly int Rows;
-    /// <summary>Whether single models are drawn as instances, too, which saves a program.</summary>
+    /// <summary>Whether single models are drawn as instances, too, which saves compiling a second program.</summary>
     internal bool IsAlwaysInstanced => Rows > 5;
 
     ShaderFile(string name, string text)

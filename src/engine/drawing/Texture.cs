@@ -35,7 +35,7 @@ public sealed class Texture
     public bool Repeats { get; set; } = true;
     /// <summary>Disables filtering: when it is enlarged, its pixels stay visible as squares.</summary>
     public bool IsPixelated { get; set; }
-    /// <summary>Above 0: uses multisampling when a camera renders into it.</summary>
+    /// <summary>Samples per pixel for a render target; 0: no multisampling.</summary>
     public int Samples { get; set; }
     /// <summary>Whether it has mipmaps, for drawing it at smaller sizes.</summary>
     public bool HasMipmaps { get; set; } = true;

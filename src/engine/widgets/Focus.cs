@@ -24,7 +24,7 @@ public static class Focus
 
     public static Widget? Now => current.Alive();
 
-    /// <summary>Whether the user is typing text: then letters are no commands.</summary>
+    /// <summary>Whether the user is typing text, so that letter keys are not commands.</summary>
     internal static bool IsTyping => Now is Text { Editable: true };
 
     /// <summary>Gives the focus to a widget as soon as it can be reached: a panel may request it before it is visible.</summary>
@@ -119,8 +119,8 @@ public static class Focus
         return new(-bounds.Bottom, -bounds.Top, bounds.Left, bounds.Right);
     }
 
-    /// <summary>Keeps the focus on a row that the user has clicked to look at it. On the way to its buttons the mouse passes over
-    /// other rows, which from now on only get the focus by a click or a key.</summary>
+    /// <summary>Keeps the focus on a row that the user has clicked. On the way to the buttons for that row, the mouse passes over
+    /// other rows, which only get the focus by a click or a key until this one has lost it.</summary>
     public static void Hold(Widget? row) => heldRow = row;
 
     /// <summary>Moves the focus to the widget under the pointer. Returns false if only a press can do that, because `Hold` keeps

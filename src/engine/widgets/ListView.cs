@@ -94,7 +94,7 @@ public class ListView : Widget
         Chosen?.Invoke(row);
     }
 
-    /// <summary>Called when the focus moves to a row, or to something in it.</summary>
+    /// <summary>Selects a row when it, or something in it, gets the focus.</summary>
     internal void OnRowFocused(Widget? row)
     {
         int index = row == null ? -1 : rows.IndexOf(row);

@@ -2,8 +2,8 @@ using System.Text;
 
 namespace Engine;
 
-/// <summary>Puts Hebrew and Arabic into the order in which they are drawn, from left to right, and joins Arabic letters. For
-/// names and short lines: a run of such words that wraps would begin on the lower line.</summary>
+/// <summary>Puts Hebrew and Arabic into the order in which they are drawn, from left to right, and joins Arabic letters. Only
+/// suits names and short lines: a text that wraps would begin on the lower line.</summary>
 static class RightToLeft
 {
     /// <summary>Arabic letters with the first of their presentation forms, which follow each other: isolated, final, initial,

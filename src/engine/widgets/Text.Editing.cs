@@ -9,7 +9,7 @@ public partial class Text
     bool isMarked, keepsSelection;
 
     public bool Editable { get; set; }
-    /// <summary>Whether all of the text is selected: typing replaces it. The first click into the text keeps the
+    /// <summary>Whether all of the text is selected, so that typing replaces it. The first click into the text keeps the
     /// selection.</summary>
     public bool Marked { get => isMarked; set => isMarked = keepsSelection = value; }
     /// <summary>Whether dots are shown instead of the text.</summary>
