@@ -5,7 +5,7 @@ namespace LuaFramework;
 public static class AppConst
 {
     public const bool ExampleMode = false;
-    /// <summary>Seconds between two calls of `TimerManager`.</summary>
+    /// <summary>Default interval of the `TimerManager` in seconds.</summary>
     public const int TimerInterval = 1;
     public const int GameFrameRate = 30;
     public const string AppName = "Scripts/LuaFramework";
@@ -45,8 +45,8 @@ public static class AppConst
     /// <summary>Whether the user plays on a touch screen. Buttons at the bottom of the screen are then taller.</summary>
     public static bool IsScreenTouchBottom { get; set; }
     public static string TestIP { get; set; } = LocalServerIP;
-    /// <summary>The last server, and the one before, which scripts offer again. This computer if there was none. Both names are
-    /// historical.</summary>
+    /// <summary>The servers used before the current one: the last, and the one before that. Scripts offer them again. This
+    /// computer if there was none. Both names are historical.</summary>
     public static string ShangHaiIP
     {
         get => Settings.Get(serverKey + "Before", LocalServerIP);
@@ -102,14 +102,14 @@ public static class AppConst
     public static string GetVersion() => AppFacade.Instance.GetManager<VersionManager>("VersionManager")?.Version ?? "";
 
     public static bool IsNotchInScreen { get; private set; }
-    /// <summary>Size of the canvas in design pixels, without the margins that some screens hide.</summary>
+    /// <summary>Size of the canvas in design pixels, excluding the margins that some screens hide.</summary>
     public static int screenWidth { get; private set; } = DesignResolutionX;
     public static int screenHeight { get; private set; } = DesignResolutionY;
     /// <summary>Aspect ratio of the screen, divided by 16:9.</summary>
     public static float screenScale { get; private set; } = 1;
     public static float NotchScreenScaleX { get; private set; } = 1;
     public static float FullScreenScale { get; private set; } = 1;
-    /// <summary>Size of the canvas in design pixels, with these margins.</summary>
+    /// <summary>Size of the canvas in design pixels, including the margins that some screens hide.</summary>
     public static int screenFullWidth { get; private set; } = DesignResolutionX;
     public static int screenFullHeight { get; private set; } = DesignResolutionY;
     public static float ScreenToDesignScale { get; private set; } = 1;

@@ -26,7 +26,7 @@ public abstract class Base : Component
     public LuaManager? LuaManager => field = Manager(field, "LuaManager");
     public NetworkManager? NetManager => field = Manager(field, "NetworkManager");
 
-    /// <summary>Returns `cached`, or looks the manager up again if that has been destroyed.</summary>
+    /// <summary>Returns `cached`. If it is `null` or has been destroyed, looks the manager up by its name.</summary>
     protected static T? Manager<T>(T? cached, string name) where T : Component => cached.Alive() ?? facade.GetManager<T>(name);
 
     protected static void RegisterMessage(IView view, List<string>? names)

@@ -24,7 +24,7 @@ public sealed class Controller : IController
 
     Controller() => InitializeController();
 
-    /// <summary>Created by the first call, which can come from any thread.</summary>
+    /// <summary>The only instance. Created by the first call, which can come from any thread.</summary>
     public static IController Instance
     {
         get

@@ -11,7 +11,8 @@ public static class LTLocalization
 
     static FrozenDictionary<string, string>? textData;
 
-    /// <summary>Current language: "english" or "chinese". Without a choice by the user, that of the system, or English.</summary>
+    /// <summary>Current language, "english" or "chinese": the one that the user has chosen, else that of the system, else
+    /// English.</summary>
     public static string languageName { get; set; } = GetSystemLanguage();
 
     const string chosenKey = AppConst.AppPrefix + "Language";
@@ -82,7 +83,7 @@ public static class LTLocalization
         const int chineseLanguage = 4, primaryLanguageMask = 0x3ff;
         if (OperatingSystem.IsWindows())
             return (GetUserDefaultUILanguage() & primaryLanguageMask) == chineseLanguage ? "chinese" : defaultLanguage;
-        // The first of these variables that is set decides.
+        // The first of these variables that is set determines the language.
         string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable)
             .FirstOrDefault(value => !string.IsNullOrEmpty(value));
         return name?.StartsWith("zh", StringComparison.OrdinalIgnoreCase) == true ? "chinese" : defaultLanguage;

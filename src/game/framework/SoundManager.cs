@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-/// <summary>Plays music and sounds of the menus. Pieces of music fade into each other, and important sounds turn the music
-/// down.</summary>
+/// <summary>Plays music and sounds of the menus. A piece of music fades out before the next one fades in, and important sounds
+/// turn the music down.</summary>
 public sealed class SoundManager : Manager
 {
     const float VOLUME = 1, duckedVolume = 0.1f, noTarget = -1;
@@ -54,7 +54,7 @@ public sealed class SoundManager : Manager
         if (CanPlayBackSound() && audio.Sound != null) FadeOut("");
     }
 
-    /// <summary>Fades the music out, then plays `next`. A piece that was still fading in starts from its current
+    /// <summary>Fades the music out, then plays `next`. If the music is still fading in, it fades out from its current
     /// volume.</summary>
     void FadeOut(string next)
     {

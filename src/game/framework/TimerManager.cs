@@ -49,7 +49,7 @@ public sealed class TimerManager : Manager
 
     void CallAll()
     {
-        // The list can grow meanwhile.
+        // Objects can add others to the list while they are called.
         for (int i = 0; i < objects.Count; i++)
         {
             TimerInfo entry = objects[i];

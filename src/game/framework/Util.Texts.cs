@@ -7,7 +7,7 @@ namespace LuaFramework;
 // Conversions of numbers, texts and match time, mostly for scripts.
 partial class Util
 {
-    /// <summary>Displayed seconds per second of match time, as long as there is no match.</summary>
+    /// <summary>Displayed seconds per second of match time, used while there is no match.</summary>
     const int defaultMatchTimeSpeed = 24;
 
     static ulong MatchTimeSpeed => (ulong)(Launch.Instance?.Match?.Defines.kMatchTimeSpeed ?? defaultMatchTimeSpeed);

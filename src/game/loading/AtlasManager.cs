@@ -56,7 +56,7 @@ public sealed partial class AtlasManager : Manager
     internal void AddToSet(string set, string package, string bundle) =>
         sets.GetValueOrDefault(set.Replace("_", ""))?.AddOnce(package, bundle);
 
-    /// <summary>Returns the packages of a set that is loaded; none for a set that is only released.</summary>
+    /// <summary>Returns the packages to load on entering a scene. Empty for sets that are only released on leaving one.</summary>
     KeyValuePair<string, string>[] GetPackagesToLoad(SceneAtlas stage) =>
         stage <= SceneAtlas.EnterBattleLoad && sets.TryGetValue(stage.ToString(), out AtlasSet? set) ? [.. set] : [];
 

@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Tells when the tables of `GameContent` have been loaded.</summary>
+/// <summary>Gives access to the tables of `GameContent`, as soon as they have been loaded.</summary>
 public sealed class ConfigMgr
 {
     /// <summary>Tables that only servers need, by file name. They are not installed on players' computers.</summary>

@@ -7,8 +7,8 @@ public enum EScene
     SceneBattle_FirstMatch,
 }
 
-/// <summary>Changes between scenes: login panel, menus and matches. This file: opening any scene. Match: into a match and out of
-/// it. ReLogin: back to the login panel.</summary>
+/// <summary>Changes between scenes: login panel, menus and matches. This file opens scenes of all kinds. The file "Match" leads
+/// into a match and out of it, the file "ReLogin" back to the login panel.</summary>
 public sealed partial class LevelManager : Manager
 {
     /// <summary>`followRate`: part of the remaining distance that the progress bar moves per second. `full`: percentage at which
@@ -54,7 +54,7 @@ public sealed partial class LevelManager : Manager
         LoadScene(scene, match);
     }
 
-    /// <summary>Opens a scene, when `UnLoadScene` has released what the last one used.</summary>
+    /// <summary>Opens a scene. Call `UnLoadScene` first, to release the content of the last one.</summary>
     internal void LoadScene(EScene scene, MatchSetup? match = null)
     {
         (preScene, CurrentScene) = (CurrentScene, scene);
@@ -116,7 +116,8 @@ public sealed partial class LevelManager : Manager
         }
     }
 
-    /// <summary>Loads an episode of the story behind a loading panel, then calls `opens`. For replays from the menus.</summary>
+    /// <summary>Loads an episode of the story behind a loading panel, then calls `opens`. For users who watch an episode
+    /// again.</summary>
     public void LoadStory(Action opens) => Run(ShowStoryLoading(opens));
 
     IEnumerator<Wait> ShowStoryLoading(Action opens)

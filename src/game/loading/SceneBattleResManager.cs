@@ -98,11 +98,12 @@ public sealed class SceneBattleResManager : Manager
 
     public object? GetObj(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find(name);
 
-    /// <summary>Returns a file of a lesson: its script, or for one of its scenes the recorded input or the state at its
-    /// start.</summary>
+    /// <summary>Returns a file of a lesson: its script, or the recorded input or the initial state of one of its
+    /// scenes.</summary>
     public byte[]? GetRecordText(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<byte[]>(name);
 
-    /// <summary>Returns the layout of an effect: at `path` or, if there is none, that of the match with this name.</summary>
+    /// <summary>Returns the layout of an effect: the one at `path` or, if it does not exist, the layout `name` from the match's
+    /// bundle.</summary>
     public Layout? GetEffectObj(string path, string name) => Assets.Has<Layout>(path)
         ? Assets.Load<Layout>(path) : Assetbundles.GetValueOrDefault(SceneBattlePath)?.Find<Layout>(name);
 
