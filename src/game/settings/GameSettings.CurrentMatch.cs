@@ -41,7 +41,7 @@ partial class GameSettings
     public MatchEndType MatchEndType { get; private set; }
     public void SetMatchEndType(int type) => MatchEndType = (MatchEndType)type;
 
-    /// <summary>Number of drills in the last lesson that ended with a goal.</summary>
+    /// <summary>Number of drills that ended with a goal, in the last lesson.</summary>
     public int DrillGoals { get; internal set; }
 
     /// <summary>Script function that receives the result. For its parameters, see `ReportResult`.</summary>

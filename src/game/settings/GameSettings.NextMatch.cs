@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-// What the scripts of the menus choose for the next match. `GetMatchChoices` returns all of it.
+// The choices that the scripts of the menus make for the next match. `GetMatchChoices` returns all of them.
 partial class GameSettings
 {
     /// <summary>Kinds of matches, by the numbers that scripts use.</summary>
@@ -70,8 +70,8 @@ partial class GameSettings
     /// set.</summary>
     internal static int GetMatchDefineRow(int define) => UsesOneMinuteMatches && define is 1 or 6 ? 91 : define;
 
-    /// <summary>Selects a row of the table `MatchDefine` for the next match. 0 resets what scripts have chosen for the last one.
-    /// Returns false and changes nothing if there is no such row.</summary>
+    /// <summary>Selects a row of the table `MatchDefine` for the next match. 0 resets what scripts have chosen for the previous
+    /// match. Returns false and changes nothing if there is no such row.</summary>
     public bool SetMatchDefine(int id)
     {
         id = GetMatchDefineRow(id);
@@ -97,7 +97,8 @@ partial class GameSettings
 
     // Kind of match
 
-    /// <summary>What kind of match is next: what each function of the script `MatchModule` has returned, by its name.</summary>
+    /// <summary>Kind of the next match: the results of functions of the script `MatchModule`, such as "IsOnline", by their
+    /// names.</summary>
     public Dictionary<string, bool> matchTypeValue { get; set; } = [];
 
     /// <summary>Functions of the script `MatchModule` that `AskMatchTypes` calls.</summary>
@@ -171,7 +172,7 @@ partial class GameSettings
     public void InitMatchBG(ScriptTable table) =>
         options = options with { IsStrategyEnabled = table.Get<bool>("TeamStrategy"), MatchBG = LineUpScripts.ReadStory(table) };
 
-    /// <summary>Rows of buffs for each team. `null`: none.</summary>
+    /// <summary>Buffs of each team in the next match, as rows of the table `TeamBuff`. `null`: none.</summary>
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID => options.TeamBuffID;
     public void InitTeamBuffID(int[] side0, int[] side1) => options = options with { TeamBuffID = [side0, side1] };
 

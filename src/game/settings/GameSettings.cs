@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The user's settings, which are saved. Scripts also use this class for matches: NextMatch holds what they choose for
-/// the next match, and CurrentMatch the state and the result of the current one; neither is saved.</summary>
+/// <summary>The user's settings, which are saved. Scripts also use this class for matches: the file "NextMatch" has what they
+/// choose for the next match, and "CurrentMatch" the state and the result of the current one; neither is saved.</summary>
 public sealed partial class GameSettings
 {
     const string prefix = AppConst.AppPrefix;
@@ -34,7 +34,7 @@ public sealed partial class GameSettings
     public bool HasTouched { get; private set; }
     /// <summary>Whether a ring marks the user's player, and an arrow his passes.</summary>
     public bool CursorMode { get; private set; }
-    /// <summary>Whether the current camera view has room for these marks.</summary>
+    /// <summary>Whether the current camera view has room for the ring and the arrow.</summary>
     public bool CursorModeEx { get; private set; }
     public bool IsCursorMode => CursorMode && CursorModeEx;
     public bool RadarMode { get; private set; }
@@ -59,7 +59,7 @@ public sealed partial class GameSettings
     public bool LargeWriting { get; private set; }
     /// <summary>Shadows. 0: none, 1: hard, 2: soft.</summary>
     public int ShadowMode { get; private set; }
-    /// <summary>Whether matches are drawn with multisampling, too, which is slow without a GPU.</summary>
+    /// <summary>Whether matches are drawn with multisampling, which is slow without a GPU.</summary>
     public bool SmoothEdges { get; private set; }
     /// <summary>Supersampling. 0: window resolution, 1: 1.5 times, 2: twice.</summary>
     public int Sharpness { get; private set; }
@@ -300,7 +300,7 @@ public sealed partial class GameSettings
     /// <summary>Sets the detail of shadows. 0: all detailed, 1: simpler ones for distant players.</summary>
     public void SetShadowProjection(int projection) => Quality.DetailedShadows = projection == 0;
 
-    /// <summary>Returns true when called for the first time on a day of the server.</summary>
+    /// <summary>Returns true only at the first call after each daily reset of the server.</summary>
     public bool ChampionShipDayFinishShowed()
     {
         // A day is stored as the number of hours from 1970 until it began.

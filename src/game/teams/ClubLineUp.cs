@@ -72,7 +72,7 @@ public static class ClubLineUp
         foreach (string ability in SquadPlayer.Abilities)
             row[ability] = (abilities?.Get<int>(++index) ?? 50).ToString(CultureInfo.InvariantCulture);
         PlayerData player = new SquadPlayer(row).CreatePlayer(Tables, id, table.Get<int>("from"), slot, order);
-        // Some lessons have a variant for teams with the hero of the story.
+        // Group 2 marks the hero of the story: some lessons have a variant for teams with him.
         if (id == StoryMatchDirector.OwnPlayerId) player.PlayerGroup = 2;
         return player;
     }
@@ -118,8 +118,8 @@ public static class ClubLineUp
         for (int param = 0; param < style.AIConfig.Count; param++)
             tactics.SetText(((TeamTacticParam)param).ToString(),
                 (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
-        // The simulation reads these two as numbers. 0: dribblers stay on their wing. The other value says how directly they run
-        // at the goal.
+        // The simulation reads these two parameters as numbers: how much dribblers are drawn from their wing to the middle (0: as
+        // little as possible), and how directly they run at the goal.
         tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
             new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
@@ -130,8 +130,9 @@ public static class ClubLineUp
     static int GetMatchId(int id, int team) =>
         team == 0 && id == StoryMatchDirector.OwnPlayerId ? id : IdsPerTeam * (team + 1) + id;
 
-    /// <summary>Gives the players the bonuses for the style of play, for countering the opponents' style, for training, for
-    /// certificates and for their parts in the coach's move.</summary>
+    /// <summary>Gives the players their bonuses: for the style of play, for countering the opponents' style, for the average
+    /// level of the team, for abilities that they have trained often (certificates), and for their parts in the coach's
+    /// move.</summary>
     static void AddBonuses(TeamData team, Config.TeamTacticDefine style, ScriptTable table, ScriptTable men)
     {
         int averageLevel = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;

@@ -112,8 +112,8 @@ public static class CoachMoves
                     }
     }
 
-    /// <summary>Returns the rows of "TeamBuff" for the team's moves. Without its coach, a move has a weaker row. A coach's move
-    /// with a skilled player is left out, because it has a row of its own.</summary>
+    /// <summary>Returns the rows of "TeamBuff" for the team's moves. A move without its coach has a weaker row. The coach's own
+    /// move is left out if a player with a required skill takes part: the simulation itself adds a row for this case.</summary>
     static int[] GetBuffs(TeamData team)
     {
         List<int> buffs = [.. team.CoachTacticRoutine.Where(move => move.Value is { isActived: true, IsPerfectActived: false })

@@ -48,7 +48,8 @@ public static class LineUpCheck
             && (team["coach"] == null || HasNumber(team, "coach", 0, 99));
     }
 
-    /// <summary>Returns whether a player's values are allowed. Any head is, because unknown ones are replaced.</summary>
+    /// <summary>Returns whether a player's values are allowed. Heads are not checked, because unknown ones are
+    /// replaced.</summary>
     static bool IsValidPlayer(ScriptTable player) =>
         HasValidName(player) && HasValidRole(player)
         && HasNumber(player, "id", 1, maxId) && HasNumber(player, "no", 1, 99)

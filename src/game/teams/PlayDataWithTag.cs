@@ -8,7 +8,8 @@ public sealed class PlayDataWithTag : ResettableItem
     /// <summary>Maximum number of tags per player.</summary>
     const int maxTags = 2;
 
-    /// <summary>Tags for the player with the highest count on the pitch. The most valuable tag comes first.</summary>
+    /// <summary>Tags for the player with the most assists, saves and so on in both teams. The most valuable tag comes
+    /// first.</summary>
     static readonly (string Tag, Func<PlayerData, int> Count)[] achievements =
     [
         ("MostAssists", player => player.Assists), ("MostSaves", player => player.Saves), ("MostSteals", player => player.Steals),

@@ -5,8 +5,8 @@ namespace Game;
 /// <summary>Name, colour and crest of a team, as shown on panels.</summary>
 public sealed class TeamLook
 {
-    /// <summary>Minimum brightness of a team's colour, since panels are dark. Colours darker than `black` look grey there, and
-    /// need `minBrightnessOfBlack`. All from 0 to 1.</summary>
+    /// <summary>Minimum brightness of a team's colour, since panels are dark. Colours darker than `black` turn grey when they are
+    /// lightened, and need the higher minimum `minBrightnessOfBlack`. All from 0 to 1.</summary>
     const float minBrightness = 0.4f, minBrightnessOfBlack = 0.46f, black = 0.2f;
 
     public string Name { get; }
