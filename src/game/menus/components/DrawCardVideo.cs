@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>The film before a new player is revealed. Scripts open it, and it removes itself.</summary>
+/// <summary>The film shown before a new player is revealed. Opened by scripts; removes itself at the end.</summary>
 public sealed class DrawCardVideo : Component
 {
     const string folder = "Video/";

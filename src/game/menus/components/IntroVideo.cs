@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>An intro film, after which the scripts continue.</summary>
+/// <summary>Plays the intro films, then lets the scripts continue.</summary>
 public sealed class IntroVideo : Component
 {
     public Film? mediaPlayer { get; set; }

@@ -11,7 +11,7 @@ public sealed class MapView : Component
     Action? onEnd;
 
     public Node? map { get; set; }
-    /// <summary>The marker. Its child "Direction" shows where it is heading, its child "Image" who it is.</summary>
+    /// <summary>The marker. Its child "Direction" shows where it is heading, and its child "Image" shows the person.</summary>
     public Node? player { get; set; }
     public Node? npcView { get; set; }
     /// <summary>Each child is a route, whose children are its points in walking order.</summary>

@@ -32,7 +32,7 @@ public sealed class PlayerModelInfo : ResettableItem
     public Color skinColor;
     /// <summary>Number of the texture with creases that his clothes use.</summary>
     internal int creaseVariant;
-    /// <summary>What panels show. Null while the model is not in use.</summary>
+    /// <summary>The texture that panels show. `null` while the model is not in use.</summary>
     public Texture? image;
     public Texture? renderTexture;
     public Material? renderMaterial;

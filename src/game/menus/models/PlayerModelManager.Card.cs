@@ -2,8 +2,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// <summary>The full-window scene that introduces a new player. The camera can start at a player who is already in the team and
-/// move over to him.</summary>
+/// <summary>The full-window scene that introduces a new player. The camera can start at the team's captain and then move to the
+/// new player.</summary>
 public sealed partial class PlayerModelManager
 {
     const string introduction = "Card/Card";

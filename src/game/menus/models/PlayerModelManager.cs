@@ -120,7 +120,8 @@ public sealed partial class PlayerModelManager : Manager
     {
         const double breathingInterval = 1 / 12.0, animatedInterval = 1 / 30.0, tolerance = 0.01;
         activeModels.RemoveAll(model => model.renderCamera.Alive() == null);
-        // A late tick skips its frame. The models that should have been drawn in it are due again, and invisible until then.
+        // A late tick skips its frame. Models that should have been rendered in it are due again at once: new ones are still
+        // invisible.
         if (App.HasWindow && App.FrameCount == lastFrameCount)
             foreach (PlayerModelInfo model in activeModels)
                 if (model.renderCamera!.Enabled && model.lastRendered <= App.Now) model.lastRendered = double.MinValue;

@@ -38,7 +38,7 @@ partial class CmWaitView
         if (waits.Count > 0)
         {
             if (Shown is Page.Nothing or Page.LightTip) SetBlockState(Block.Invisible);
-            // A tip that is still visible can be read to the end.
+            // Don't replace a tip or a question: the spinner appears once it has closed.
             if (Shown != Page.Nothing) return;
             Shown = Page.Spinner;
             spinner.Play("in");

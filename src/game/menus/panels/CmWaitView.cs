@@ -10,7 +10,7 @@ public sealed partial class CmWaitView : View
     /// something else.</summary>
     internal const double AnswerDelay = 0.5;
 
-    /// <summary>The pages of "CmTips" and "Block" in the layout.</summary>
+    /// <summary>Indexes of the pages of "CmTips" and of "Block" in the layout.</summary>
     enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
     enum Block { Invisible, Tinted, Open }
     /// <summary>The pages of "c1" in the layout of a question. The last one has no buttons.</summary>

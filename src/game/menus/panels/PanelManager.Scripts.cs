@@ -66,8 +66,8 @@ partial class PanelManager
         || MessageBox.IsOpen || IsBlock();
 
     public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
-    /// <summary>Opens the panel if there is news that the user has not read, and if `canOpen` returns true when it
-    /// arrives.</summary>
+    /// <summary>Downloads the news. If the user has not read it yet, opens the news panel, unless `canOpen` then returns
+    /// false.</summary>
     public void OpenUnreadNews(ScriptFunction canOpen)
     {
         if (UIManager is { } panels) Run(NoticePanelView.OpenAutomatically(panels, false, () => canOpen.Invoke() is [true, ..]));

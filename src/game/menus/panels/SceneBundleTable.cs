@@ -21,7 +21,7 @@ public static class SceneBundleTable
         [PanelId.Notice] = new(PanelGroup.SceneBattle, "Notice", false),
     };
 
-    /// <summary>Returns the panel's entry, or null for panels that come with other bundles.</summary>
+    /// <summary>Returns the panel's entry. `null`: the panel belongs to no group, and its package to no bundle.</summary>
     public static SceneBundleEntry? GetEntry(PanelId id)
     {
         if (entries.TryGetValue(id, out SceneBundleEntry? entry)) return entry;

@@ -57,7 +57,7 @@ public sealed class UIManager : Manager
         foreach (PanelId id in views.Where(view => view.Value.PanleType == group).Select(view => view.Key).ToArray()) Close(id);
     }
 
-    // The overlay is created when it is first needed, but not just to end something.
+    // Methods that show something create the overlay if necessary. Methods that only end something don't.
 
     CmWaitView? waitView => Find(PanelId.CmWait) as CmWaitView;
     CmWaitView? CreateOverlay() => Creat<CmWaitView>(PanelId.CmWait);

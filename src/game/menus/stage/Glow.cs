@@ -4,8 +4,8 @@ namespace Game;
 /// the camera that renders him.</summary>
 public sealed class GlowPrePass : Component
 {
-    /// <summary>How much smaller the glow's image is than the footballer's own, in each direction. It is blurred anyway, and this
-    /// costs a sixteenth.</summary>
+    /// <summary>Factor by which the glow's image is smaller than the footballer's own, in width and height. It is blurred anyway,
+    /// and has only a sixteenth of the pixels.</summary>
     const int downscale = 4;
     const float sampleDistance = 1.5f;
 
@@ -37,7 +37,7 @@ public sealed class GlowPrePass : Component
         blur.SetSize(blurredTexture, sampleDistance);
         (camera.Only, camera.Layers) = (source.Only, source.Layers);
         (camera.Fov, camera.Near, camera.Far) = (source.Fov, source.Near, source.Far);
-        // The glow is updated as often as his own image.
+        // The glow is updated as often as the footballer's own image.
         camera.Enabled = source.Enabled;
     }
 }

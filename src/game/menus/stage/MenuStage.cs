@@ -48,8 +48,7 @@ public sealed class MenuStage : Component
     Camera? blurCamera;
     readonly Blur softBlur = new(rounds: 1);
 
-    /// <summary>Returns a blurred live image of the stage, as a background for a picture in front of it. `false` releases
-    /// it.</summary>
+    /// <summary>Returns a blurred live image of the stage, for use as a background. `false` releases it.</summary>
     public static Texture? EnableBlurredImage(bool on)
     {
         if (instance.Alive() is not { } stage) return null;

@@ -14,8 +14,8 @@ sealed class StagePhotos
     const float photoScale = 1.14f;
     /// <summary>Blurred images need little resolution.</summary>
     internal const int SoftWidth = 192, SoftHeight = 108;
-    /// <summary>Number of horizontal bands in which the photo of a new view is rendered, one per frame. At once, it would take as
-    /// long as many frames. Until it is complete, the camera's own image is shown.</summary>
+    /// <summary>Number of horizontal bands in which the photo of a new view is rendered, one per frame, because rendering all of
+    /// it at once would take several frames. Until it is complete, the camera's own image is shown.</summary>
     const int bandCount = 8;
 
     readonly Camera camera, photoCamera;
