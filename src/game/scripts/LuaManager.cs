@@ -27,7 +27,7 @@ public sealed class LuaManager : Manager, IScripts
 
     protected override void OnDestroy() => Close();
 
-    /// <summary>Starts the scripts, when all files are available. Those in the source folder take precedence over packaged
+    /// <summary>Starts the scripts. Call when all files are available. Scripts in the source folder take precedence over packaged
     /// ones.</summary>
     public void InitStart()
     {

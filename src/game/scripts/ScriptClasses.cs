@@ -8,7 +8,7 @@ namespace LuaFramework;
 /// To add a class, add one line here. To add a member, declare it in its class. Scripts use the same names.
 /// Methods for scripts take and return plain types: numbers, strings, lists, ScriptTable for records, delegates for callbacks,
 /// enums (a script passes the name or the number). They return lists instead of filling them. Spans, tuples and ref parameters
-/// are not supported. List managers rather than utilities: every script can do whatever a listed class can do.</summary>
+/// are not supported. Prefer managers to general utility classes: every script can do whatever a listed class can do.</summary>
 static class ScriptClasses
 {
     static readonly Type[] all =

@@ -57,7 +57,8 @@ sealed class ScriptMembers(ScriptEngine engine)
         else PushNil(state);
     }
 
-    /// <summary>Returns the class that a script has passed by its name, or null.</summary>
+    /// <summary>Returns the class that a script has passed, such as `Text` in Find(Text, "title"). `null`: the value is not a
+    /// class.</summary>
     internal Type? FindClass(nint state, int index)
     {
         int number = FindNumber(classTables, state, index);

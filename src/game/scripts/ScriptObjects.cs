@@ -12,7 +12,7 @@ sealed class ScriptObjects(ScriptEngine engine)
     static readonly long signature = Random.Shared.NextInt64();
     const int headerSize = 16, isStruct = -1;
 
-    /// <summary>Replaces an object that has been destroyed.</summary>
+    /// <summary>Takes the place of a destroyed object in `objects`, so that error messages can name it.</summary>
     sealed record Destroyed(string Name)
     {
         public override string ToString() => $"{Name} (destroyed)";
@@ -83,7 +83,8 @@ sealed class ScriptObjects(ScriptEngine engine)
     static readonly Dictionary<Type, int> copierIndices = [];
     static readonly List<Copier> copiers = [];
 
-    /// <summary>Returns false for structs that contain references. They are passed as objects.</summary>
+    /// <summary>Pushes a copy of a struct. Returns false for structs that contain references, which are passed as
+    /// objects.</summary>
     internal bool PushStruct(nint state, object value, Type type)
     {
         if (!copierIndices.TryGetValue(type, out int number))

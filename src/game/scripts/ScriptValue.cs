@@ -30,7 +30,7 @@ public sealed class ScriptTable : ScriptValue
 {
     internal ScriptTable(ScriptEngine engine, int reference) : base(engine, reference) { }
 
-    /// <summary>Length of the list in it, like Lua's # operator.</summary>
+    /// <summary>Length of the list that the table contains, like Lua's # operator.</summary>
     public int Count
     {
         get
@@ -89,8 +89,8 @@ public sealed class ScriptTable : ScriptValue
     }
 }
 
-/// <summary>A function of a script. The same function always gives the same delegate, so that setting a timer again restarts
-/// it.</summary>
+/// <summary>A function of a script. The same function always gives the same delegate, so that a script that sets a timer again
+/// restarts it, and does not start a second one.</summary>
 public sealed class ScriptFunction : ScriptValue
 {
     readonly Dictionary<Type, Delegate> delegates = [];
@@ -129,7 +129,8 @@ public sealed class ScriptFunction : ScriptValue
         return results;
     }
 
-    /// <summary>Reads a result from the stack. Destroyed objects are returned, too.</summary>
+    /// <summary>Reads a result from the stack. Unlike `ScriptConverter.Read`, throws no exception if it is a destroyed
+    /// object.</summary>
     object? ReadResult(nint state, int index) =>
         Lua.Type(state, index) == Kind.Userdata ? Engine.Objects.Get(state, index)
         : Engine.Converter.Read(state, index);
