@@ -200,8 +200,8 @@ public sealed partial class DialogueHelper : Component
         }
     }
 
-    /// <summary>Continues the conversation at a line that the timeline has reached. 0: the last line has been said. Ignored if
-    /// the user has already read further.</summary>
+    /// <summary>Continues the conversation at a line that the timeline has reached; 0 ends it. Ignored if the user has already
+    /// read further.</summary>
     public void SayNext(int line)
     {
         if (line == 0 || line > dialogue.Line) dialogue.GoTo(line);

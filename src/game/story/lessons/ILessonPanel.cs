@@ -6,13 +6,14 @@ namespace Game;
 /// <summary>Displays a lesson over the match, and reports clicks.</summary>
 interface ILessonPanel
 {
-    /// <summary>Shows a sentence of the coach. `key`: the last words are an instruction, shown together with this key above the
-    /// player; Up stands for the stick. `gesture`: 0 tap, 1 and 2 hold.</summary>
+    /// <summary>Shows what the coach says. `key`: the button that the user has to press; the last sentence of the text is then
+    /// shown above the player, together with this key. Up stands for the stick. `gesture`: 0 tap, 1 and 2 hold.</summary>
     void Say(string text, ButtonFunction? key, int gesture = 0);
-    /// <summary>Shows a gesture for touch controls. `btnType`: 0 tap, 1 and 2 hold. `buttonIndex`: slot of the button on the
-    /// screen, -1 for none. `direction`: where to push the stick, in quarter turns from the right; negative: nowhere.</summary>
+    /// <summary>Asks the user to press a button or to push the stick. `btnType`: 0 tap, 1 and 2 hold. `buttonIndex`: slot of the
+    /// button on the screen, -1 for none. `direction`: where to push the stick, in quarter turns from the right; negative:
+    /// nowhere.</summary>
     void ShowGuideInfo(int btnType, int buttonIndex, float direction) { }
-    /// <summary>Removes the sentence, the key and the ring.</summary>
+    /// <summary>Removes the coach's text, and the request to press a key or to push the stick.</summary>
     void ClearSentence();
     void ShowTargetArrow(float x, float y, float z);
     void HideTargetArrow();

@@ -7,7 +7,8 @@ static class LessonRules
 {
     /// <summary>Number of failures after which the lesson continues anyway.</summary>
     internal const int MaxFailures = 3;
-    /// <summary>Seconds after which the lesson no longer waits for a user who has pressed anything.</summary>
+    /// <summary>Seconds for which the lesson waits for the right input once the user has pressed something. Before that, it waits
+    /// without limit.</summary>
     internal const float Patience = 8;
     /// <summary>Seconds for which a text is shown at least, whatever the user presses.</summary>
     internal const float MinReadingTime = 1;

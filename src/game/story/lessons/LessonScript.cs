@@ -36,8 +36,8 @@ sealed class LessonScript
         return script.FirstScene != "" ? script : throw new XmlException("the lesson has no scene");
     }
 
-    /// <summary>Returns the name of a match's lesson. `isMoment`: the match is a moment of the cup screen, whose lesson has
-    /// several variants, depending on who is in the team.</summary>
+    /// <summary>Returns the name of a match's lesson. `isMoment`: the match is one of the moments on the cup screen, in which the
+    /// user takes over a match near its end. Lessons for moments have variants, depending on who is in the team.</summary>
     public static string GetLessonName(string process, bool isMoment, Config.Table tables, IReadOnlyList<PlayerData> own)
     {
         if (process == "" || !isMoment) return process;

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>What one event of a scene asks the user to do. Completed by what happens in the match, never by the key press
+/// <summary>The task that an event of a scene sets the user. Completed by what happens in the match, never by the key press
 /// alone.</summary>
 sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
 {

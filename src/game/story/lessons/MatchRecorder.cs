@@ -30,7 +30,7 @@ sealed class MatchRecorder : IMatchInput
     Action? delayedCall;
     /// <summary>Whether the lesson has positioned players. Until then, the match arranges its restarts as usual.</summary>
     bool arrangesRestarts;
-    /// <summary>Each team's goals when the scene began, and how many of them had a scorer.</summary>
+    /// <summary>Each team's goals when the scene began: their number, and the length of the list of scorers.</summary>
     readonly (int All, int Named)[] score = new (int, int)[2];
 
     // Drills

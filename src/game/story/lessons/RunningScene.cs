@@ -42,7 +42,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     /// <summary>During slow motion: number of tips shown, and slot of the player at whom they point.</summary>
     int tipsShown, pointedAt;
 
-    /// <summary>Earlier tries at this scene.</summary>
+    /// <summary>Number of earlier tries at this scene in which the user pressed something, but failed.</summary>
     public int Failures { get; init; }
     /// <summary>Whether the user may skip the scene.</summary>
     public bool CanSkip { get; init; }
@@ -129,7 +129,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     void SetState(MatchRecorderState state)
     {
         State = state;
-        // Ring and arrow show which controller is active.
+        // The ring and the arrow on the grass follow the active controller.
         PlayerHubMgr.Instance?.ChangeHID(
             state == MatchRecorderState.Playing ? RecordedScene.GetPlaybackController(match) : match.GetLocalInputController());
     }

@@ -4,8 +4,8 @@ namespace Game;
 
 // Clips of timelines that run during a match.
 
-/// <summary>An exercise: depending on what the ball carrier does, the timeline continues or the players are reset. `frame`: where
-/// it then restarts, at 60 frames per second; -1 freezes the situation, -2 checks nothing.</summary>
+/// <summary>An exercise. If the ball carrier does what it asks for, the timeline continues; otherwise, the players are reset, and
+/// the timeline jumps to `frame` (at 60 frames per second). `frame` -1 freezes the situation, -2 checks nothing.</summary>
 public sealed class ResetPosControlAsset : ClipAsset
 {
     public Vector3 pos;
@@ -89,8 +89,7 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
         fader.StartFade(director, clip.frame, clip.checkType);
     }
 
-    /// <summary>Whether the opponents have won the ball, or it is out of play. Their actions with it must not be
-    /// judged.</summary>
+    /// <summary>Whether the opponents have won the ball, or it is out of play. The exercise has then failed.</summary>
     static bool IsLost(MatchSimulation match) =>
         !match.IsHoldFlagSet() || LessonRules.HasTakenBall(match, match.GetOpponentTeam().GetIndex());
 
@@ -200,7 +199,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
         ring.Add<PauseTimeline>(pause => pause.pd = Director);
     }
 
-    /// <summary>Waits until the controlled player has reached the ring, but not for ever.</summary>
+    /// <summary>Waits until the controlled player has reached the ring, but at most `LessonRules.Patience` seconds.</summary>
     void WaitForRing(Launch launch)
     {
         if (launch is { Match: { } match, Scene: { } scene })

@@ -18,7 +18,8 @@ sealed class DirectorControlClipBehaviour(Director? pd) : ClipBehaviour
     }
 }
 
-/// <summary>Added to the timeline of a lesson, which may skip pauses and stops while the match is paused.</summary>
+/// <summary>Belongs to the timeline of a lesson, and stops it while the match is paused. `disablePauseForOnce`: pause clips have
+/// no effect until the next exercise begins.</summary>
 public sealed class TutorialTimeline : Component
 {
     public static TutorialTimeline? Instance { get; private set; }
@@ -41,7 +42,7 @@ public sealed class TutorialTimeline : Component
     }
 }
 
-/// <summary>Pauses its timeline whenever it is enabled.</summary>
+/// <summary>Pauses the timeline `pd` whenever this component is enabled.</summary>
 public sealed class PauseTimeline : Component
 {
     public Director? pd;
@@ -52,7 +53,7 @@ public sealed class PauseTimeline : Component
     }
 }
 
-/// <summary>Resumes its timeline as soon as a node comes near.</summary>
+/// <summary>Resumes the timeline `pd` as soon as a node comes near.</summary>
 public sealed class ResumeTimeline : Component
 {
     public Director? pd;
