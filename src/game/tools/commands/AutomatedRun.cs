@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>Ends the game after a while, with screenshots or measurements.</summary>
+/// <summary>Lets the game run until a given time, takes screenshots or reports frame times, then ends the game.</summary>
 sealed class AutomatedRun : Component
 {
     const double warmUp = 2, emptyDuration = 3, defaultDuration = 5, stallLimit = 30;
@@ -48,7 +48,7 @@ sealed class AutomatedRun : Component
                 (lastMatchTime, lastAdvance) = (played.GetMatchTimeMs(), elapsedSeconds);
             bool hasStalled = elapsedSeconds > lastAdvance + stallLimit;
             if (!hasStalled && !played.IsGameOver()) return;
-            // For example, a lesson that waits for the user to choose.
+            // A match stalls, for example, if a lesson waits for the user to choose.
             Log.Error($"The match {(hasStalled ? "has stalled" : "ended")} after {lastMatchTime / 1000} seconds.");
             End();
             return;

@@ -4,7 +4,8 @@ using Simulation;
 namespace Game;
 
 /// <summary>`./play clip NAME --frame N --bones`: prints position and rotation of each bone, relative to the start of the clip.
-/// These are the match's own numbers, for clips that have to meet the ball or another player.</summary>
+/// The match calculates with the same values. Useful for clips in which a player has to meet the ball or another
+/// player.</summary>
 static class BoneTable
 {
     internal static int Print(AnimClip clip, int frame)

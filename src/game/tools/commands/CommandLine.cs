@@ -2,7 +2,8 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>Parses the arguments of a command. Options are taken by their names; what remains is invalid.</summary>
+/// <summary>Parses the arguments of a command. Each method removes the arguments that it reads; any that remain are
+/// invalid.</summary>
 sealed class CommandLine(string command, string[] arguments)
 {
     public delegate bool Reader<T>(string text, out T value);

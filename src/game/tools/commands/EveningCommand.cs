@@ -60,7 +60,7 @@ static class EveningCommand
         Settings.File = GameSettings.File;
         AppConst.LoginServerPort = port;
         if (!StartCommand.Open(window)) return 1;
-        // Set the level of a new user, so that the game does not offer another one.
+        // Begin with the lowest difficulty, as new users do, so that the game never suggests a lower one.
         GameSettings.Instance.SetMatchDifficulty(0);
         try
         {

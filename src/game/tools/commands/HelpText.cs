@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>What `./play help` and the error messages for mistyped commands print.</summary>
+/// <summary>Text for `./play help`, and for the error messages after mistyped commands.</summary>
 static class HelpText
 {
     /// <summary>All lines, by command. Headings have no text. Options are indented and belong to the command above.</summary>

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Keeps its node at this height above the pitch, whatever moves it.</summary>
+/// <summary>Keeps its node at a fixed height above the pitch, whatever moves it.</summary>
 public sealed class KeepHeight : Component
 {
     public float height { get; set; } = 0.05f;

@@ -37,7 +37,7 @@ static class PlayCommand
     static MatchSetup CreateSetup(PlayOptions options, bool isAutomatic)
     {
         if (options.Setup.Recording != null) return options.Setup;
-        // Few matches get that far, so start these a minute before.
+        // Few matches reach extra time or a shoot-out, so begin a minute before them.
         int minute = options.Situation switch { MatchSituation.ExtraTime => 89, MatchSituation.ShootOut => 119, _ => 0 };
         if (minute > 0)
             options = options with

@@ -12,7 +12,8 @@ sealed record PlayOptions
     public double Every { get; init; }
     public bool Report { get; init; }
     public MatchSituation Situation { get; init; }
-    /// <summary>Key of a skill's name: skips to its first use, if need be in another match.</summary>
+    /// <summary>Name of a skill, as the key of a text. The match begins shortly before a player uses it. If nobody does, another
+    /// match is tried.</summary>
     public string Skill { get; init; } = "";
     /// <summary>Match time in seconds, instead of `Situation`.</summary>
     public double Time { get; init; }

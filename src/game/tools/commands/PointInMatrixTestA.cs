@@ -8,7 +8,7 @@ namespace Game;
 public sealed class PointInMatrixTestA : Component
 {
     const float grabDistance = 1;
-    /// <summary>Minimum distance of that teammate, as nobody passes to a player beside him: 5 m.</summary>
+    /// <summary>How far ahead of the ball carrier a teammate has to be: 5 m, as nobody passes to a player beside him.</summary>
     const long minDistanceAhead = 50000;
     static readonly SFix halfWidth = SFix.kDotFive;
     static readonly Color chalk = new(1, 0.92f, 0.02f, 1);

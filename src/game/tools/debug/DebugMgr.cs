@@ -20,7 +20,7 @@ public sealed class DebugMgr : Component
 
     protected override void OnCreate() => Instance = this;
 
-    /// <summary>Shows the button of the package panel from the login panel on, if the full game was started.</summary>
+    /// <summary>Once the game has loaded, shows the button that opens the package panel. Only in developer mode.</summary>
     protected override void OnStart()
     {
         if (AppConst.IsDeveloperMode) Run(ShowTreeButton());
@@ -134,7 +134,7 @@ public sealed class DebugMgr : Component
             yield break;
         }
         launch.FlushRecording();
-        // A lesson starts again from the beginning.
+        // A lesson starts again from the beginning. Any other match continues where it was.
         bool isLesson = launch.Lesson != null;
         RecordedMatch? recording = isLesson || match.GetUserSide() < 0
             ? setup.Recording : RecordedMatch.Read(MatchInputRecorder.LastFile);
@@ -142,7 +142,7 @@ public sealed class DebugMgr : Component
         Log.Info("Content reloaded.");
     }
 
-    /// <summary>Returns the errors in the content, or an empty string.</summary>
+    /// <summary>Builds the content. Returns its errors, or an empty string.</summary>
     static string BuildContent()
     {
         using Process making = Process.Start(new ProcessStartInfo("dotnet", [contentTool!]) { RedirectStandardError = true })!;

@@ -12,7 +12,7 @@ public sealed class FGUITouchTarget : OverlayWindow
     protected override void OnCreate()
     {
         base.OnCreate();
-        // Below the other window.
+        // Below the window of `MemoryProfile`.
         At = new(0, 190);
         drawer = new Node("frame", Node).Add<GuiLineDrawer>();
     }

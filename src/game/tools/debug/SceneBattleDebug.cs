@@ -12,7 +12,7 @@ public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBa
 
     readonly Text[] scores = new Text[2];
     readonly bool[] isEntered = new bool[2];
-    /// <summary>The user's own player in a story match, whose goals decide how it ends.</summary>
+    /// <summary>The user's own player in a story match. The rest of the episode can depend on his goals.</summary>
     PlayerData? own;
     Text ownRating = null!, ownGoals = null!;
     bool areOwnGoalsEntered;

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Loaded packages and their holders, at the time when the panel was opened.</summary>
+/// <summary>Lists the loaded bundles and packages and their users, as they were when the panel was opened.</summary>
 public sealed class TreePanelView : View
 {
     const string folderClosedIcon = "ui://TreeView/folder_closed", folderOpenedIcon = "ui://TreeView/folder_opened",
@@ -90,7 +90,8 @@ public sealed class TreePanelView : View
         isShown = UIPanel!.Visible = true;
     }
 
-    /// <summary>Fills a folder with packages, and each package with its holders and their count, which is always 1.</summary>
+    /// <summary>Adds a subfolder for each bundle with its packages, or for each package with its users. The count behind each
+    /// name is always 1.</summary>
     static void Fill(Item folder, IReadOnlyDictionary<string, HashSet<string>>? table)
     {
         foreach (var (name, holders) in table ?? new Dictionary<string, HashSet<string>>())

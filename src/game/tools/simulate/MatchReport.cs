@@ -32,7 +32,7 @@ sealed record MatchReport
     /// <summary>Goals scored directly from a free kick.</summary>
     public int[] FreeKickGoals { get; set; } = [0, 0];
     public int[] Slides { get; set; } = [0, 0];
-    /// <summary>Average of the remaining outfield players, in percent.</summary>
+    /// <summary>Average of the outfield players who are still on the pitch, in percent.</summary>
     public int[] StaminaAtEnd { get; set; } = [0, 0];
     public long Steps { get; set; }
     /// <summary>Fraction of the steps in which the clock was running.</summary>
@@ -47,7 +47,7 @@ sealed record MatchReport
     public int Errors { get; set; }
     /// <summary>Match seconds per second on one core.</summary>
     public double RealTimeFactor { get; set; }
-    /// <summary>Memory allocated after the first 30 s.</summary>
+    /// <summary>Average memory allocation per step, without the first 30 s.</summary>
     public double BytesPerStep { get; set; }
     public string Checksum { get; set; } = "";
 

@@ -90,7 +90,8 @@ static class RandomSkills
         };
     }
 
-    /// <summary>Generates arguments: the first ones select something, later ones are amounts.</summary>
+    /// <summary>Generates arguments. The first one is small, since it usually selects something; later ones can also be amounts
+    /// up to `max`.</summary>
     static string MakeArguments(Random random, int count, int max) => string.Join('|',
         Enumerable.Range(0, count).Select(i => random.Next(0, i == 0 || random.Next(2) == 0 ? 6 : max)));
 }

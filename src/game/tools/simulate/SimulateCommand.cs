@@ -11,7 +11,7 @@ static class SimulateCommand
     sealed record CommandOptions(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start,
         int Kind = 1, string Skills = "");
 
-    /// <summary>Errors in the match that this thread plays.</summary>
+    /// <summary>Number of errors in the match that this thread plays.</summary>
     [ThreadStatic] static int errors;
     static int errorsShown;
 

@@ -8,8 +8,8 @@ sealed partial class Playthrough
 
     static readonly string[] tabs = ["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"];
 
-    /// <summary>Plays league, cup, a moment, training sessions and story episodes, and signs the scouts' players, up to the first
-    /// match of the next season.</summary>
+    /// <summary>Plays league and cup matches, one of the moments on the cup screen, training sessions and story episodes, and
+    /// signs the scouts' players, up to the first match of the next season.</summary>
     public void PlaySeason()
     {
         SignIn();
