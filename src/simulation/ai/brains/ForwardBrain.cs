@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Decides where a forward runs without the ball: into space in front of the opponents' goal. His own team's defensive
-/// line does not hold him back.</summary>
+/// <summary>Decides where a forward runs without the ball: into space in front of the opponents' goal. Unlike other outfield
+/// players, he may drop behind his own team's defensive line.</summary>
 public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(controller, "default offense")
 {
     static readonly SFix kOffBallFrom = new(1, 10);

@@ -11,7 +11,7 @@ public sealed partial class GoalkeeperBrain
     /// <summary>While the ball is higher than this, the goalkeeper stays close to his goal.</summary>
     const long kLowBall = 4999;
     const long kWalkSpeed = 50000;
-    /// <summary>Stands for the distance to the nearest teammate if there is none.</summary>
+    /// <summary>Used as the distance to the nearest teammate if there is none.</summary>
     const long kNoCover = 999990000;
     const long kCoverTolerance = 10000;
     const long kMinAdvance = 20000;

@@ -4,8 +4,8 @@ namespace Simulation;
 /// posts, seen from the ball.</summary>
 public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
 {
-    /// <summary>Distance from the goal line at which the goalkeeper waits while the ball is in the other half. The second value
-    /// is for a ball at the other end of the pitch.</summary>
+    /// <summary>How far in front of his goal line the goalkeeper waits while the ball is in the other half: 10 m, growing to 20 m
+    /// when the ball is 40 m beyond the halfway line.</summary>
     const long kNearWaitingDistance = 100000;
     const long kFarWaitingDistance = 200000;
     const long kBallAtOtherEnd = 400000;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Base of the brains of defenders, midfielders and forwards. All of them blend the same targets, each with different
-/// weights.</summary>
+/// <summary>Base of the brains of defenders, midfielders and forwards. All of them blend the same target positions, each with its
+/// own weights.</summary>
 public abstract class OutfieldBrain(AiPlayerController controller, string brainName) : RoleBrain(controller, brainName)
 {
     /// <summary>Closer to the ball than `kNearBall`, a player stays in the position that he has taken over from a teammate.

@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-// Turns the charge of a button into a kick.
+// Kicks. The longer the user holds the button, the higher the charge and the harder the kick.
 public sealed partial class HumanPlayerController
 {
     FixVector3 KickAim => kickAim == default ? moveDirection : kickAim;
@@ -23,11 +23,11 @@ public sealed partial class HumanPlayerController
     bool IsCharging()
     {
         if (!IsDown(userCommandButton) || SpecialKick != SpecialMoveCommand.None) return false;
-        // Once the button was released, the kick is final, even if the button goes down again. At a restart it may go down again:
-        // the referee presses it for a taker who waits for too long.
+        // Once the button was released, the kick is final, even if the user presses it again. Only at restarts does another press
+        // charge the kick again, because the referee presses the button for a taker who waits too long.
         bool isStillHeld = userCommandReleaseMs == 0;
         if (!isStillHeld && !match.IsPlayStopped()) return false;
-        // At corners, short passes may be charged for any length of time, unless they have become a cross.
+        // At corners, the short-pass button may be held for any length of time, unless the user has swiped up for a cross.
         bool hasLimit = userCommandButton != e_ButtonFunction_ShortPass || !IsStoppedFor(SetPieceType.Corner)
             || crossIntent == 1 || !highPassAllowed;
         return !hasLimit || chargeMs <= kHoldLimitMs;
@@ -108,7 +108,7 @@ public sealed partial class HumanPlayerController
         bool isCross = special == SpecialMoveCommand.None ? crossIntent == 1 : special.IsCross();
         var command = AddPass(commands, isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass,
             isCross ? GetKickCharge(charge) : GetHighPassPower(charge), HighPassAssist, special);
-        // Unlike other crosses, corners are aimed at a player.
+        // All crosses except corners land at `CrossTarget`.
         if (isCross && !match.IsTaking(SetPieceType.Corner))
             shownRoute.ShowPass(Me, command.kickMotion.receiver, PlayerActionType.CrossPass, CrossTarget);
         else

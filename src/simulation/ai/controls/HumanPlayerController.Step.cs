@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-// Commands offered to the body when it needs its next clip.
+// The commands from which the player's body chooses its next animation clip.
 public sealed partial class HumanPlayerController
 {
     public override void Step(PlayerCommandList commands)

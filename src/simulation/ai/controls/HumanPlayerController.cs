@@ -194,7 +194,8 @@ public sealed partial class HumanPlayerController : PlayerController
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
         if (userCommandMode == UserCommandMode.Ball)
         {
-            // Of two keys that mean a chip when pressed together, one always comes first.
+            // On a keyboard, two pass keys pressed together mean a chip. One always goes down first and starts another pass,
+            // which then becomes the chip.
             if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass && !commandIssued
                 && IsPressed(e_ButtonFunction_ChipPass))
                 userCommandButton = e_ButtonFunction_ChipPass;
@@ -238,7 +239,7 @@ public sealed partial class HumanPlayerController : PlayerController
         commandTime = match.GetMatchTimeMs();
     }
 
-    /// <summary>Starts the defensive command whose button was just pressed. Of several buttons, the last one in this order
+    /// <summary>Starts the defensive command whose button was just pressed. If several were, the last one checked
     /// counts.</summary>
     void ChooseDefence()
     {
@@ -250,8 +251,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void StartDefence(ButtonFunction button) => BeginCommand(UserCommandMode.Defence, button);
 
-    /// <summary>Starts the kick whose button was just pressed. Of several buttons, the last one in this order counts. A shot
-    /// keeps the receiver of the pass before it.</summary>
+    /// <summary>Starts the kick whose button was just pressed. If several were, the last one checked counts.</summary>
     void ChooseKick()
     {
         // Restarts ignore locks set by skills: these run out by the clock of live play, which only starts with the taker's kick.

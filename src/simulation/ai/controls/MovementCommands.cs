@@ -3,7 +3,8 @@ namespace Simulation;
 /// <summary>Adds commands that move a player.</summary>
 static class MovementCommands
 {
-    /// <summary>Adds a command that the caller completes. It counts once the caller clears `isFree`. `speed` in m/s.</summary>
+    /// <summary>Adds a command for the caller to complete. It is ignored until the caller sets `isFree` to false. `speed` in
+    /// m/s.</summary>
     public static PlayerCommand BeginCommand(this PlayerCommandList commands, PlayerActionType action, FixVector3 direction,
         SFix speed)
     {

@@ -5,7 +5,7 @@ public partial class PlayerController
 {
     /// <summary>Value of `takeOverTime` that lies too far back to have any effect.</summary>
     const ulong NoTakeOver = unchecked((ulong)-1000);
-    /// <summary>How far ahead of the ball's current position players look, in ms.</summary>
+    /// <summary>How far ahead players predict the ball's position, in ms.</summary>
     protected const uint kLookAheadMs = 40;
     /// <summary>How long a player keeps running towards the ball after he has taken it, in ms.</summary>
     const int kRecentTouchMs = 2000;
@@ -40,15 +40,15 @@ public partial class PlayerController
             || reachAdvantage > kNearlyFirst || winsBall);
 
     /// <summary>Adds the movement command: the desired run, blended with one that the situation calls for. `autoChase`: runs to
-    /// the ball, whatever the desired direction is. `urgent`: at full speed. `keepOwnMove`: keeps the desired run, and only looks
-    /// where the situation calls for.</summary>
+    /// the ball, whatever the desired direction is. `urgent`: at full speed. `keepOwnMove`: keeps the desired run; the situation
+    /// only determines where the player looks.</summary>
     public void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
     {
         MatchPlayer me = Me;
         FixVector3 direction = moveDirection;
         SFix speed = moveSpeed;
 
-        // The faster he runs, the less he turns towards the ball.
+        // The faster he runs, the less he looks towards the ball.
         long pace = SFix.Min(speed, me.GetMoveStateVelocity()).FromMetres();
         SFix turn = SFix.kOne - SFixMath.InverseLerpLong(pace, 17999, 80000) * 3 / 10;
         FixVector3 position = me.GetPosition();

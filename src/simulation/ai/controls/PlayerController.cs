@@ -7,15 +7,15 @@ public abstract partial class PlayerController : PlayerControllerBase
     /// <summary>From this `reachAdvantage` on, the player need not hurry to the ball.</summary>
     static readonly SFix kComfortableAdvantage = new(11, 10);
 
-    /// <summary>Below this control ratio, the team is about to lose the ball. Players near the ball then react to the current
-    /// ratio instead of the smoothed one.</summary>
+    /// <summary>Below this `BallContest.RawControlRatio`, the team is about to lose the ball. Players near the ball then react to
+    /// the current ratio instead of the smoothed one.</summary>
     static readonly SFix kBallAlmostLost = SFix.kDotFour;
 
     /// <summary>Desired running direction, and speed in m/s.</summary>
     protected FixVector3 moveDirection;
     protected SFix moveSpeed;
 
-    // The teams of `owner`: a controller always stays with the same team.
+    // The team of `owner` and its opponents. They never change, since a controller always stays with the same team.
     [Scratch] protected MatchTeam ownTeam = null!;
     [Scratch] protected MatchTeam opponentTeam = null!;
 

@@ -35,7 +35,7 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
 
     bool IsDown(ButtonFunction button) => input.GetButton(button);
 
-    /// <summary>Whether a button has just been pressed, or the technique button that stands for it.</summary>
+    /// <summary>Whether a button, or the technique button that stands for it, has just been pressed.</summary>
     public bool IsRequested(ButtonFunction button) => input.IsNewlyPressed(button) || input.IsNewlyPressed(button switch
     {
         e_ButtonFunction_ShortPass => e_ButtonFunction_Tech0,
@@ -68,7 +68,7 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
         _ => UserCommandMode.None,
     };
 
-    /// <summary>Lets a teammate run forward, if the user has pressed for it.</summary>
+    /// <summary>Sends a teammate on a forward run if the user has just pressed the button for it.</summary>
     public void SendTeammateForward()
     {
         if (!input.IsNewlyPressed(e_ButtonFunction_Switch)) return;
@@ -85,7 +85,7 @@ readonly struct UserButtons(InputController input, MatchPlayer me)
         const int defenceTimeoutMs = 1000, ballTimeoutMs = 2000;
         const uint ballLostMs = 700;
         var action = me.GetCurrentActionType();
-        // An action that began before the command was given does not carry it out.
+        // An action that began before the command was given cannot be its result.
         bool startedAfterCommand = me.GetPlayback().startClock >= commandTime;
         bool hasBegun = startedAfterCommand && !me.IsPlannedTouchAhead();
         if (mode == UserCommandMode.Defence)

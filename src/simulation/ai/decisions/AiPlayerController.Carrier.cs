@@ -6,10 +6,10 @@ public sealed partial class AiPlayerController
     /// <summary>Players head at goal from within this distance.</summary>
     const long kHeaderRange = 150000;
 
-    /// <summary>From this control ratio on, the team also plays the ball backwards.</summary>
+    /// <summary>Control ratio (see `BallContest.ControlRatio`) from which the team also plays the ball backwards.</summary>
     static readonly SFix kBackPassControl = new(14, 10);
 
-    // Working lists and lines
+    // Opponents and teammates in this step, for the choice of a pass
     [Scratch] readonly List<PlayerImage> opponentImages = new(22);
     [Scratch] readonly List<MatchPlayer> teammates = new(11);
     /// <summary>The path of the kick that is being evaluated.</summary>

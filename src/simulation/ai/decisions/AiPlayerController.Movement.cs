@@ -85,8 +85,8 @@ public sealed partial class AiPlayerController
         return FixVector3.Distance(opponentAhead, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
     }
 
-    /// <summary>Returns whether the player presses the opponent on the ball. Only the one whom his team has chosen to go for the
-    /// ball does. Aggressive players press sooner.</summary>
+    /// <summary>Returns whether the player presses the opponent on the ball. Only his team's controlled player does. The more
+    /// aggressive he is, the sooner he starts.</summary>
     bool ShouldPressControlled()
     {
         if (ownTeam.GetControlledPlayer() != owner) return false;

@@ -30,7 +30,7 @@ public sealed partial class AiPlayerController
             long cosine = FixVector3.Dot((at - position).NormalizedOr(default), facing);
             if (cosine < -5000 && !mayTurn || cosine < 0 && headerChance) continue;
 
-            // Players who wait for a cross in the box count more, above all those in front of the goal.
+            // Players who wait for a cross in the box are rated higher, especially in front of the goal.
             SFix cross = isWide && IsInArea(teammate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
             SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
             SFix rating = outlook.Rate(teammate.GetMoveLimits(), central, cross);

@@ -29,7 +29,7 @@ public sealed partial class AiPlayerController
         challengeDelay.Update(Me);
         if (InputController == null)
         {
-            // The user no longer controls this player, so he could not tell him to stop pressing.
+            // Cancel the commands of a user who no longer controls this player: he could not stop them himself.
             CancelUserCommand();
             return;
         }
@@ -91,8 +91,8 @@ public sealed partial class AiPlayerController
         if (IsPressed(e_ButtonFunction_TeamPressure)) ShowCommandEffect(PlayerEffectManager.kBuff5YellowEffect);
     }
 
-    /// <summary>Starts the kick whose button was just pressed. Of several buttons, the last one in this order counts. Without a
-    /// kick, checks whether the user wants the player to sprint.</summary>
+    /// <summary>Starts the kick whose button was just pressed. If several were, the last one checked counts. Without a kick,
+    /// checks whether the user wants the player to sprint.</summary>
     void ReadAttack()
     {
         bool mayPass = Me.Skills.IsInputReady(InputButton.Pass), mayShoot = Me.Skills.IsInputReady(InputButton.Shot);

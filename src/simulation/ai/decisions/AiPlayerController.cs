@@ -1,8 +1,8 @@
 namespace Simulation;
 
 /// <summary>Plays a footballer for the AI, and for users who let the AI play for them. In that case it carries out their button
-/// presses when it can. The order of the calculations, and with it of the random draws, is part of the result. Lengths: 10000 = 1
-/// m, speeds likewise. Times: ms.</summary>
+/// presses when it can. Keep the order of the calculations: it determines which random number each of them draws, and so the
+/// course of the match. Lengths: 10000 = 1 m, speeds likewise. Times: ms.</summary>
 public sealed partial class AiPlayerController : PlayerController
 {
     /// <summary>A player who needs at most this time to the ball decides what to do with it.</summary>
@@ -117,7 +117,7 @@ public sealed partial class AiPlayerController : PlayerController
         if (!SaveAlert && !IsKeeper && RollReaction()) TryTrap(commands, false, false);
         if (RollReaction() && challengeDelay.MayChallenge(Me) && ownTeam.GetSameGroupPartner() != owner)
             TryInterfere(commands, false);
-        // Needs no delay: a slide takes so long that users see it coming.
+        // Slides need no `challengeDelay`: they take so long that users see them coming.
         var granted = Me.Skills.GetTimedMoveCommand() & SpecialMoveCommand.PowerSliding;
         bool slides = slidingCommanded || granted != SpecialMoveCommand.None;
         if (RollReaction()) TrySlidingTackle(commands, slides, granted);

@@ -121,7 +121,7 @@ readonly struct Celebration(MatchPlayer me, PlayerCommandList commands)
     void Hug(MatchPlayer scorer, Reaction embrace, FixVector3 toScorer, FixVector3 toMeeting)
     {
         const long slow = 12000, elbowRoom = 10000, arrived = 3500;
-        // The clip of a hug, or coming to a stop, carries running players further.
+        // Distances to the scorer at which a hug can begin. Running players begin further away: they move on during the clip.
         const long minRunningHug = 19000, maxRunningHug = 24000, maxStandingHug = 11500;
         bool runs = me.GetVelocity().Magnitude() > slow;
         var heading = me.GetFacing();

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Delays the challenges of AI players against users, who see and press later than the AI does: AI players need at least
-/// as long as a human to react, except at expert difficulty.</summary>
+/// <summary>Makes AI players wait for a human's reaction time before they challenge a user's player, except at expert difficulty.
+/// Otherwise they would react faster than any user can.</summary>
 struct ChallengeDelay
 {
     /// <summary>The opponent on the ball while the ball is in range for a challenge, and the match time at which it came into
@@ -31,8 +31,8 @@ struct ChallengeDelay
     public readonly bool MayChallenge(MatchPlayer me) => !AppliesTo(me)
         || rival != null && me.GetMatch().GetMatchTimeMs() >= rivalSince + (ulong)me.GetMatch().Difficulty.ReactionTime;
 
-    /// <summary>Whether the player may take the ball. While the ball is at the opponent's feet, he has to wait as he does before
-    /// a challenge.</summary>
+    /// <summary>Whether the player may take the ball. If an opponent can play it, the same delay applies as for a
+    /// challenge.</summary>
     public readonly bool MayTakeBall(MatchPlayer me) => MayChallenge(me) || rival?.Reach.CanPlayBall != true;
 
     /// <summary>Whether the receiver of a user's high pass shields the ball from the AI player `me`. `time`: when `me` would

@@ -50,8 +50,8 @@ readonly struct OffBallTarget(MatchPlayer me, MatchThreadedEvaluator evaluator)
 
     bool IsSupportPlayer => team.GetPositioning().GetSupportPlayer() == me;
 
-    /// <summary>Returns the movement that all influences add up to. If opponents would push the player back one step further on,
-    /// he only goes to where all influences cancel out. Otherwise he would run back and forth.</summary>
+    /// <summary>Returns the movement that all influences add up to. If they would push the player back once he has run 3 m, he
+    /// only goes to where they cancel out. Otherwise he would run back and forth.</summary>
     FixVector3 FindEquilibrium()
     {
         const long pullFadesWithin = 70000, probe = 30000;

@@ -1,7 +1,8 @@
 namespace Simulation;
 
-/// <summary>Calms runs without the ball. Positions shift all the time, and a player who followed every change immediately would
-/// start, stop and turn several times a second. The further away the ball is, the more calmly he reacts.</summary>
+/// <summary>Smooths runs without the ball. Target positions shift all the time, and a player who followed every change
+/// immediately would start, stop and turn several times a second. The further away the ball is, the fewer changes he
+/// follows.</summary>
 public struct RunSmoothing
 {
     /// <summary>The shortest distance that is worth running.</summary>
@@ -12,8 +13,8 @@ public struct RunSmoothing
     /// <summary>Match time until which the player hesitates to set off again, because he has just stopped.</summary>
     ulong restUntil;
 
-    /// <summary>Returns the vector to a position. `distance`: the part of it that is worth running, which determines the
-    /// speed.</summary>
+    /// <summary>Returns the vector to `target`. `distance`: how far the player should still run, from which the caller derives
+    /// his speed. 0 if it is not worth running.</summary>
     public FixVector3 GetRunVector(MatchPlayer me, FixVector3 target, out long distance)
     {
         const long maxTolerance = 40000;
@@ -44,14 +45,14 @@ public struct RunSmoothing
         long speed = velocity.Magnitude(), approach = FixVector3.Dot(toTarget.NormalizedOr(default), velocity);
         if (speed < GameDefines.kIdleDribbleSwitchL || approach <= 0)
         {
-            // The player neither sets off nor turns back if it is only a few steps, especially if he has just arrived.
+            // The player neither sets off nor turns back for a short distance, especially if he has just arrived.
             long tolerance = minTolerance + (long)(calm * (maxTolerance - minTolerance));
             if (match.GetMatchTimeMs() < restUntil) tolerance *= 2;
             if (distance < tolerance) distance = 0;
         }
         else
         {
-            // He brakes before he arrives, unless the position moves on.
+            // He brakes before he arrives, unless his target moves further away.
             distance = Math.Max(movesOn ? kMinRun : 0, distance - approach * brakingMs / 1000);
         }
         if (distance < kMinRun && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + restMs;

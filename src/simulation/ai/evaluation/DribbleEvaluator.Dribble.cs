@@ -15,8 +15,8 @@ public static partial class DribbleEvaluator
     public static SFix GetRoleAttackWeight(PlayerRole role) =>
         (uint)role < (uint)attackWeights.Length ? attackWeights[(int)role] : SFix.kHalf;
 
-    /// <summary>Returns the movement that all sources together cause at `point`: up to 8 m if all of them agree. Closer to an
-    /// attracting source than `attractRange`, its attraction decreases.</summary>
+    /// <summary>Returns the movement that all sources together cause at `point`: up to 8 m if all of them agree. An attracting
+    /// source closer than `attractRange` pulls less, the closer it is.</summary>
     public static FixVector3 SumInfluenceVectors(List<InfluenceSource> sources, FixVector3 point, long attractRange)
     {
         const int fullLength = 8;

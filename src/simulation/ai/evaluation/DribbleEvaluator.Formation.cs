@@ -41,7 +41,7 @@ public static partial class DribbleEvaluator
         if (area.focusPull <= SFix.kZero) return target;
         SFix away = SFix.FromInt(FixVector3.Scale(area.focus - mapped, new(10000, 8000, 0)).Magnitude()) / 500000;
         if (away >= SFix.kOne) return target;
-        // A focus about 7 m away attracts most.
+        // The closer the focus, the stronger it attracts. The second term is a small bonus for distances around 7.5 m.
         SFix weight = SFixMath.SineEaseBlend(SFix.kOne - away, SFix.kDotThree) + SFix.kDotOne
             * (SFix.kOne - SFixMath.InverseLerp(SFix.Abs(away - new SFix(15, 100)), SFix.kZero, SFix.kOneFourth));
         weight = SFix.Clamp(weight, SFix.kZero, SFix.kOne) * area.focusPull * (SFix.kOne - away);

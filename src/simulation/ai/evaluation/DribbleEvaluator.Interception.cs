@@ -59,7 +59,7 @@ public static partial class DribbleEvaluator
         var direction = (meeting.FlattenZ() - position).NormalizedOr(player.GetFacing());
         SFix speed = GetNeededSpeed(player, time, best.IsFound ? best.reachTime : time, isHigh);
 
-        // He may bend his run towards the requested direction, as long as he still gets to the ball.
+        // He watches a high ball. Otherwise he looks up to 45 degrees away from the ball, towards the requested direction.
         var toBall = (evaluator.GetPredictedPosition(20, player).FlattenZ() - position).NormalizedOr(desired);
         var bend = desired;
         if (isHigh) bend = toBall;

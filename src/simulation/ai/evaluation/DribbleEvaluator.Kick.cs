@@ -79,7 +79,7 @@ public static partial class DribbleEvaluator
         SFix offset = angle / (6 * postAngle);
         if (team.IsUserTeam())
         {
-            // Good shooters never shoot straight at the goalkeeper.
+            // The better the shooter, the greater the minimum offset from the middle of the goal.
             SFix inaccuracy = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
             SFix accuracy = SFix.kOne - SFixMath.InverseLerp(inaccuracy, SFix.kZero, SFix.kHalf);
             SFix minOffset = SFix.kDotSix * SFix.Pow(accuracy, SFix.kHalf);

@@ -33,7 +33,7 @@ public static partial class DribbleEvaluator
         SFix ratio = runTime / ballTime;
         if (ratio > SFix.kOneAndHalf) return default;
 
-        // The ball keeps rolling while the receiver is still running.
+        // If the receiver arrives after the ball, he meets it further on, as it keeps rolling.
         var end = ball + (target - ball) * SFix.Pow(SFix.Clamp(ratio, SFix.kOne, SFix.kOneAndHalf), new(12, 10));
         if (IsOutsidePitch(match, end)) return default;
         var lane = match.Scratch.lane;
@@ -45,8 +45,8 @@ public static partial class DribbleEvaluator
         {
             var at = opponent.Position + opponent.Velocity / 5;
             long toEnd = FixVector3.Distance(end, at);
-            // The goalkeeper, and opponents just beyond the end point, prevent the pass from 2 m further away. `threshold` keeps
-            // this increase and the goalkeeper comes first in the list, so it applies to all opponents.
+            // The goalkeeper, and opponents just beyond the end point, prevent the pass from 2 m further away. `threshold` is
+            // never reset, and the goalkeeper comes first in the list, so these 2 m apply to all opponents.
             if (opponent.Role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
             if (toEnd < threshold) return default;
 

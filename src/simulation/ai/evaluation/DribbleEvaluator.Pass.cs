@@ -79,15 +79,15 @@ public static partial class DribbleEvaluator
     {
         var direction = toReceiver.NormalizedOr(default) * autoDirection
             + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
-        // Aim and receiver lie in opposite directions.
+        // Aim and receiver lie in opposite directions, and cancel each other out.
         if (direction.FlattenZ() == default) direction = passer.GetFacing();
         length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower
             + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         return direction.Normalized() * length;
     }
 
-    /// <summary>Returns the fraction of the distance at which a pass has to be aimed. Below 1 for high balls, because they carry
-    /// further than they are aimed. `length` in metres.</summary>
+    /// <summary>Returns the factor for the length of a pass's aim. Below 1 for high balls, because they carry beyond the point
+    /// aimed at. `length` in metres.</summary>
     static SFix GetAimLengthFactor(PlayerActionType action, SpecialMoveCommand command, SFix length, bool isCorner, bool isUsers,
         bool isLob)
     {

@@ -65,7 +65,7 @@ public static partial class DribbleEvaluator
         return Math.Abs(path.IntersectLines(match.Goals.GetGoalLineProfile(side)).y) < defines.goalHeightL;
     }
 
-    /// <summary>The number of opponents at a point that makes it fully crowded.</summary>
+    /// <summary>Number of opponents at a point from which it counts as fully crowded.</summary>
     static readonly SFix opennessNormaliser = new(5, 2);
 
     /// <summary>Returns how free a point is of the team's opponents, from 0 to 1. At 1, none of them gets within `radius` metres

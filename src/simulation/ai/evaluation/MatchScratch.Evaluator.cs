@@ -1,6 +1,6 @@
 namespace Simulation;
 
-// Working lists of `DribbleEvaluator`, one for each function that needs one. These functions call each other, but not themselves.
+// Working lists of `DribbleEvaluator`. Each function has lists of its own, since these functions call each other.
 public sealed partial class MatchScratch
 {
     internal readonly List<DribbleCandidate> candidates = new(22);

@@ -92,8 +92,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         return (point - player.GetPosition() - player.GetVelocity() / 5).SqrMagnitude() > minDistance * minDistance;
     }
 
-    /// <summary>Returns where the ball will be in `ms` ms, as this player perceives it. For goalkeepers, the captured prediction
-    /// is not corrected.</summary>
+    /// <summary>Returns where the ball will be in `ms` ms, as this player perceives it. Goalkeepers see the captured prediction;
+    /// for others, it is kept within 2.5 m of the current one.</summary>
     public FixVector3 GetPredictedPosition(uint ms, MatchPlayerBase? player)
     {
         uint point = Math.Min((ms + ageMs) / 10, kPredictionPoints - 1);

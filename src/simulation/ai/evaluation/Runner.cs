@@ -130,7 +130,7 @@ public readonly struct Runner
             return farX * farX + farY * farY > run * run;
         }
 
-        // `GetReachTimes` truncates times to multiples of 10.
+        // Allows for `GetReachTimes`, which truncates times to multiples of 10.
         int turning = Math.Min(ms, kTurnMs) + 12;
         long runSpeed = RunSpeed;
         long radius = (touchCounts ? kContactRadius : kArrivalRadius) + margin + (IsSlow ? slowLead : 0);

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>The numbered areas of this match's pitch, and the groups of areas that skills and tactics refer to. The tables define
 /// them for one pitch size, and they are scaled to the actual one. The first half of the numbers lies at x &gt;= 0, and area n
-/// lies opposite area count + 1 - n.</summary>
+/// lies opposite area `areaCount + 1 - n`.</summary>
 public sealed class PitchAreaManager
 {
     /// <summary>The row of `MatchDefine` with the pitch size that the areas are defined for.</summary>

@@ -3,7 +3,7 @@ namespace Simulation;
 /// <summary>A strategy skill of a team. A tactic routine activates it for the player who completed the routine.</summary>
 public sealed class SkillActionSet : SkillSystem
 {
-    /// <summary>Loads the skill. The opposing team may not exist yet.</summary>
+    /// <summary>Loads the skill. Must not use the opposing team, which may not exist yet.</summary>
     public SkillActionSet(int skillId, MatchTeam team) : base(skillId, team, null, EventFileKind.TeamStrategy)
     {
         if (skillId == 0 || !match.Options.IsStrategyEnabled || match.Tables.GetTeamStrategySkillByID(skillId) is not { } row)

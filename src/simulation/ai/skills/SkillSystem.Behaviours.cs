@@ -291,7 +291,7 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// <summary>Fills `targets` with the players that `values` selects. From index `first` on, it contains: side, kind,
+    /// <summary>Fills `targets` with the players that `values` selects: from index `first` on, `values` contains side, kind and
     /// parameters.</summary>
     void Select(MatchPlayer owner, int[] values, int first)
     {
@@ -338,7 +338,7 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    /// <summary>Whether the action defines a special move correctly: with lists of [1, charge] or [kind, aim, number].</summary>
+    /// <summary>Whether the action's lists define a special move: each must be [1, charge] or [kind, aim, number].</summary>
     static bool IsTimedEffect(SkillEffectDefine action)
     {
         if (action.ActionValues == null) return false;

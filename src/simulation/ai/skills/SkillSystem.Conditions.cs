@@ -295,8 +295,9 @@ public abstract partial class SkillSystem
         return false;
     }
 
-    /// <summary>Whether the owner runs towards (1) or away from (2) the long axis of the pitch, and the angle between this axis
-    /// and his position is in the given range, in degrees.</summary>
+    /// <summary>Checks where the owner runs and where he is. `values`: [.., 1: he runs towards the long axis of the pitch, 2:
+    /// away from it; minimum and maximum angle, in degrees, between this axis and the line from the centre spot to
+    /// him].</summary>
     static bool CheckMoveDirection(MatchPlayer owner, int[] values)
     {
         var position = owner.GetPosition();
@@ -346,8 +347,8 @@ public abstract partial class SkillSystem
         return min <= points && from * max <= points && points <= to * max;
     }
 
-    /// <summary>Compares a player's stamina with a percentage of its maximum. `values`: [.., 0 equal, 1 more, else less;
-    /// percent].</summary>
+    /// <summary>Compares a player's stamina with a percentage of its maximum. `values`: [.., 0: equal, 1: more, otherwise: less;
+    /// percentage].</summary>
     static bool CheckFatigue(MatchPlayer other, int[] values)
     {
         if (values is not [_, var mode, var percent, ..]) return false;

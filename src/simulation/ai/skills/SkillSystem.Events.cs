@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-// Connects the events of a match to those of a skill, and those to one another.
+// Connects match events to the events of a skill, and the events of a skill to one another.
 public abstract partial class SkillSystem
 {
     [Scratch] SkillDefine[] events = [];
@@ -209,7 +209,7 @@ public abstract partial class SkillSystem
         if (state.FirstDoTime == 0) state.FirstDoTime = state.LastDoTime;
     }
 
-    /// <summary>Runs the events that last as long as their conditions are met. They are not counted.</summary>
+    /// <summary>Runs the events that last as long as their conditions are met. They can fire any number of times.</summary>
     void OnConstantBuff()
     {
         foreach (var e in events)

@@ -183,8 +183,8 @@ public abstract partial class SkillSystem : Undoable
         buttonEnabledUntil = 0;
     }
 
-    /// <summary>Ends the active phase when its time is over, and calls the handlers for each step. Strategy skills are only
-    /// updated every third step, so the end counts as reached one step early and is never missed.</summary>
+    /// <summary>Ends the active phase when its time is over, and calls the handlers for each step. The end counts as reached one
+    /// step early: strategy skills are only updated every third step, and so end at most one step late.</summary>
     public void Step()
     {
         if (activeEnd != 0 && activeEnd <= match.GetMatchClock() + GameDefines.kLogicFrameTime)

@@ -31,8 +31,8 @@ public static partial class SkillUtil
         }
     }
 
-    /// <summary>Calculates the middle of both ends of a skill's area. An end that does not exist is at the centre of the
-    /// pitch.</summary>
+    /// <summary>Calculates the start and end point of the line along the middle of a skill's rectangle. An end point that does
+    /// not exist is replaced by the centre spot.</summary>
     static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start,
         ref FixVector3 end)
     {

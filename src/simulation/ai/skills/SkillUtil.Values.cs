@@ -131,8 +131,8 @@ public static partial class SkillUtil
         return (int)(SFix.FromInt(time) * (SFix.kOne + SFix.Atan(new SFix(points, 30)) * weight / 100));
     }
 
-    /// <summary>Takes stamina from a player who is hit by a ball or a player strengthened by a routine. Returns true if that
-    /// exhausts him.</summary>
+    /// <summary>Takes stamina from `target`, who was hit by the ball or run over by an opponent (see `PiercingSkills`). Returns
+    /// true if that exhausts him. `power`: the change, a negative number.</summary>
     public static bool ApplyFatigueHit(MatchSimulation match, MatchPlayer source, SFix power, MatchPlayer target)
     {
         const int showMs = 2000, slowMs = 150;

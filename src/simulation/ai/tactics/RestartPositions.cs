@@ -90,7 +90,7 @@ readonly struct RestartPositions(MatchTeam team, bool awarded, FixVector3 ball)
         };
         if (awarded)
         {
-            // Full backs stay behind, the others go into the box.
+            // Defenders get a wider area than the others. `AssignCornerTasks` then moves most players again.
             SFix width = role is PlayerRole.CB or PlayerRole.LB or PlayerRole.RB ? SFix.kDotSeven : SFix.kDotTwo;
             area.back = Scale(-own, role is PlayerRole.LB or PlayerRole.RB ? SFix.kDotSix : SFix.kDotOne);
             area.front = Scale(-own, new SFix(93, 100));

@@ -140,7 +140,7 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// <summary>Converts a point from the table, which contains metres towards the attacked goal.</summary>
+    /// <summary>Converts a point from the table: metres from the centre spot, x towards the attacked goal.</summary>
     FixVector3 GetCrossPoint(List<int> point) => new(-DefendedSide * point[0] * 10000, point[1] * 10000, 0);
 
     /// <summary>Selects the players who run to meet a cross: two of those furthest forward, and a centre forward if one is

@@ -5,7 +5,7 @@ public sealed partial class TeamPositioning
 {
     static readonly string[] tacticParamNames = Enum.GetNames<TeamTacticParam>();
 
-    // By TeamTacticParam. The settings of the line-up change a base value by up to its weight.
+    // Indexed by `TeamTacticParam`. The settings of the line-up change a base value by up to its weight.
     readonly SFix[] baseTactics = new SFix[(int)TeamTacticParam.Count];
     readonly SFix[] tacticWeights = new SFix[(int)TeamTacticParam.Count];
     readonly SFix[] activeTactics = new SFix[(int)TeamTacticParam.Count];

@@ -5,7 +5,7 @@ namespace Simulation;
 // Positions of players who are not involved with the ball.
 public sealed partial class TeamPositioning
 {
-    /// <summary>How much of the pitch the formation covers when all tactic values are 1.</summary>
+    /// <summary>Fractions of the pitch's length and width that the formation covers when all tactic values are 1.</summary>
     [Scratch] readonly SFix depthScale;
     static readonly SFix widthScale = new(95, 100);
     /// <summary>How far players move inside when the ball is in front of their penalty area, as a fraction of their distance from
@@ -50,8 +50,9 @@ public sealed partial class TeamPositioning
     SFix Blend(PlayerRole role, TeamTacticParam attacking, TeamTacticParam defending, SFix attack) =>
         GetTacticValue(role, attacking) * attack + GetTacticValue(role, defending) * (SFix.kOne - attack);
 
-    /// <summary>Returns the middle of the team's block. It follows the ball and, to a small extent, the course of the match.
-    /// `depth` and `width`: size of the block as fractions of the pitch.</summary>
+    /// <summary>Returns the middle of the team's block. It follows the ball and, to a small extent, shifts towards the goal of
+    /// the team that was under pressure in the last 6 s. `depth` and `width`: size of the block as fractions of the
+    /// pitch.</summary>
     FixVector3 GetBlockMiddle(MatchPlayer player, PlayerRole role, FixVector3 focus, SFix attack, SFix depth, SFix width)
     {
         const long fullBackAdvance = 200000;
@@ -127,8 +128,8 @@ public sealed partial class TeamPositioning
         return new(x, y, 0);
     }
 
-    /// <summary>Returns how far forward a point is from this team's view: 0 at `-reach` and 1 at `reach` times half the pitch
-    /// length.</summary>
+    /// <summary>Returns how far forward `x` is from this team's view, from 0 to 1. `reach`: distance of both limits from the
+    /// halfway line, as a fraction of half the pitch length.</summary>
     SFix GetAdvance(long x, SFix reach) => SFixMath.InverseLerp(SFix.FromInt(x) / HalfLength * -DefendedSide, -reach, reach);
 
     /// <summary>Returns how much the team attacks, from 0 (it defends) to 1. Moves the reference point from the ball carrier to

@@ -88,8 +88,8 @@ public sealed partial class TeamPositioning : Undoable
         opponentReachTime = opponent.GetMinReachTime();
     }
 
-    /// <summary>Updates the defensive line. It lies behind the ball and behind an opponent who runs with it, but not far behind
-    /// the team's own second-last player.</summary>
+    /// <summary>Updates the defensive line. It lies behind the ball and behind an opponent who runs with it, and at most 4 m in
+    /// front of the team's second-last player.</summary>
     void UpdateDefensiveLine()
     {
         const long margin = 40000, goalArea = 60000;

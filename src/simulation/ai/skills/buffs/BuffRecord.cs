@@ -27,7 +27,7 @@ public sealed class BuffRecord : TimedRecord
     public readonly List<int> propertyTypes = [];
 
     /// <summary>Identifies a buff by its id, the player who gave it, and his team. Unambiguous, since all buff ids have three
-    /// digits and teams have one.</summary>
+    /// digits and team indexes have one.</summary>
     public string key => $"{buffId}{sourcePlayerId}{sourceTeamIndex}";
 
     public override void Reset()

@@ -10,7 +10,7 @@ public sealed class PlayerSkillHub : MatchViewComponentBase
     /// <summary>Time until which harmful buffs and opponents' chains do not affect the player.</summary>
     ulong protectedUntil;
 
-    /// <summary>Whether the player already has the effects of his position in the formation.</summary>
+    /// <summary>Whether the visual effects that belong to the player's position in the formation have been added.</summary>
     bool formationFxApplied;
 
     public PlayerSkillHub(MatchPlayer player, MatchSimulation match) : base(player, match)

@@ -22,8 +22,8 @@ public class TimedRecord : ResettableItem
     /// <summary>Number of turns of the player's team and of the opponents when the record began.</summary>
     public readonly int[] turnStart = [0, 0];
 
-    /// <summary>How the scene object of an effect is scaled. 0: not at all, 1: by `scaleValue`, 2: to tenths of `scaleValue` on
-    /// the ground.</summary>
+    /// <summary>How the scene object of an effect is scaled. 0: not at all, 1: by `scaleValue`, 2: width and length become a
+    /// tenth of `scaleValue`.</summary>
     public int scaleMode;
     public int scaleValue;
 

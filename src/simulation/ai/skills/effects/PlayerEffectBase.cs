@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>A chain from one player to another.</summary>
+/// <summary>A chain that visibly links a player to another one.</summary>
 public sealed class PlayerChain : TimedRecord
 {
     public string effectName = "";
@@ -17,8 +17,8 @@ public sealed class PlayerChain : TimedRecord
     }
 }
 
-/// <summary>Chains from a player to others, created by his skills. They can trigger skills, so the match simulates them. The view
-/// only draws what the signals name.</summary>
+/// <summary>Manages the chains that skills put between a player and others. Chains can trigger skills, so they are part of the
+/// simulation. The view only draws those that match signals tell it to.</summary>
 public abstract class PlayerEffectBase(MatchPlayer player, MatchSimulation match, ulong lineTriggerDelay)
     : PlayerEffectManagerBase(player, match)
 {

@@ -40,8 +40,8 @@ public sealed class EffectRequest : TimedRecord
 }
 
 /// <summary>Manages which effects a player has, and until when. An effect that is requested several times is only shown once.
-/// Times only count live play: while the clock stands still, no effect appears or ends. The view shows what the signals say, and
-/// has to end effects that it adds itself.</summary>
+/// Times only count live play: while the clock stands still, no effect appears or ends. Match signals tell the view what to show.
+/// If the view adds effects of its own, it also has to end them.</summary>
 public sealed class PlayerEffectManager(MatchPlayer player, MatchSimulation match) : PlayerEffectManagerBase(player, match)
 {
     const ulong kNever = ulong.MaxValue;

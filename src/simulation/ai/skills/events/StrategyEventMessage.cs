@@ -10,11 +10,11 @@ public sealed class StrategyEventMessage : ResettableItem
     public string headIcon = "";
     public string skillName = "";
 
-    /// <summary>Percentages between which the bar moves.</summary>
+    /// <summary>Stamina before and after the recovery, in percent.</summary>
     public int barFrom;
     public int barTo;
 
-    /// <summary>The state that the scoreboard switches to, minus 1.</summary>
+    /// <summary>Not used: the match panel goes by `kind`.</summary>
     public int stateIndex;
 
     /// <summary>Clears only some of the fields: each message sets those that its kind needs.</summary>

@@ -6,7 +6,8 @@ public sealed partial class TeamTacticRoutineManager
     /// <summary>The only type of routine that needs an opponent close by.</summary>
     const int kDribbleRoutine = 2;
 
-    /// <summary>How line-up, coach and team buffs change the energy of a key step.</summary>
+    /// <summary>How line-up, coach and team buffs change the energy of a key step. `before` and `after`: added before and after
+    /// the multiplication by `factor`.</summary>
     readonly record struct EnergyModifier(SFix factor, SFix before, SFix after)
     {
         public static readonly EnergyModifier None = new(SFix.kOne, SFix.kZero, SFix.kZero);
