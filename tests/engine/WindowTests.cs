@@ -106,8 +106,8 @@ public class WindowTests
         }
     }
 
-    /// <summary>For example, the blurred background behind a footballer, and everything behind a panel, are images of another
-    /// camera.</summary>
+    /// <summary>Some backgrounds are images of another camera, such as the blurred one behind a footballer, and everything behind
+    /// a panel.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

@@ -3,7 +3,7 @@ local MenuBar = {}
 
 MenuBar.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
 
--- The panel, set when it has been created.
+-- The widget of the panel; nil until it has been created.
 MenuBar.panel = nil
 local hints, device, clickedRow = {}, nil, nil
 

@@ -35,8 +35,7 @@ local function ReadTeams(first, second)
     return MatchTeams.AdaptToRoles(home), MatchTeams.AdaptToRoles(away)
 end
 
--- Creates both teams for code that creates the match itself: a server that replays it. Also returns them as the tables that they
--- were created from.
+-- Creates both teams for a server that replays the match. Also returns the tables from which they were created.
 function FriendMatch.CreateTeams(first, second)
     local home, away = ReadTeams(first, second)
     return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away

@@ -16,13 +16,13 @@ function MatchLevel.Get(level, strength)
     return level + math.floor(difference + 0.5) - math.max(0, beginnerHelp - helpPerMatch * Story.MatchesPlayed())
 end
 
--- Users who have just lost twice, or won four times, may not know that another level would suit them better. After accepting an
--- offer, they get the next one after `again` more matches.
+-- Offers of another level, for users who have lost the last two matches or won the last four. After accepting one, they get the
+-- next one after `again` more matches.
 local offers = {
     { name = "Gentler", text = "LostTwice", matches = 2, again = 2, step = -1, other = "Harder" },
     { name = "Harder", text = "WonFour", matches = 4, again = 2, step = 1, other = "Gentler" },
 }
--- The highest level has to be chosen in the settings.
+-- The highest level that is offered. The one above it has to be chosen in the settings.
 local highestOffered = 3
 
 local function IsDue(offer)

@@ -89,7 +89,7 @@ function MatchResult.SimulateRest(minute)
     end
 end
 
--- The score after a team has given up: as the tables say, or the current one if that is worse.
+-- The score after a team has given up: that of the table `GivenUp`, or the current one if that is worse.
 function MatchResult.GetForfeitScore(goals, others)
     if others - goals < GivenUp.won - GivenUp.lost then return GivenUp.lost, GivenUp.won end
     return goals, others

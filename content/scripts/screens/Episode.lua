@@ -112,7 +112,7 @@ function Episode:ShowTitle()
     self.stage:After(titleTime, function() if alive(title) then self.stage:DestroyStage(title) end end)
 end
 
--- Continues the conversation at the line that the film has reached. 0: the rest of it.
+-- Continues the conversation at the line that the film has reached. 0 ends it.
 Event.On("StoryLine", function(line)
     if Screen.Now() == Episode and alive(Episode.stage) then Episode.stage:SayNext(tonumber(line)) end
 end)

@@ -2,15 +2,15 @@
 -- It can also be dragged.
 local SquadLineUp = {}
 
--- The position on the pitch of a slot in a formation, in metres, and the size of a shirt there. The goalkeeper is on his line,
--- and forwards are so far ahead that nobody behind them covers their names.
+-- The position on the pitch of a slot in a formation, in metres. The goalkeeper is on his line, and forwards are so far ahead
+-- that nobody behind them covers their names.
 local function PitchPosition(slot)
     local x = slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38)
     return Vector3(x + (slot.x > 0.69 and 6 or slot.x > 0.5 and -8 or 0), 0, slot.y * 37)
 end
 local function ShirtScale(position) return (30 + MenuStage.Scale(position) * 4.2) / 60 end
 local bench = { right = 100, y = 160, step = 76, column = 84, size = 0.87 }
--- The percentage of his abilities from which a position counts as a player's own.
+-- The minimum of `Player.Fit`, in percent, with which a position counts as a player's own.
 local fullFit = 97
 -- Position of a player's feet in the image of his shirt.
 local feet, feetOffset = Vector2(0.5, 0.74), Vector2(42, 72)
