@@ -151,7 +151,7 @@ public sealed class HumanoidAnimPlayback
     /// <summary>Clip time in ms.</summary>
     public float time;
     public float rate = 1;
-    /// <summary>The stamp passed to `HumanoidBase.BeginStep` when this record was published.</summary>
+    /// <summary>Match time of the step that this record describes.</summary>
     public ulong stamp;
     /// <summary>Match time at which the clip started. If it or the clip changes, the view blends into a new pose.</summary>
     public ulong clipStart;

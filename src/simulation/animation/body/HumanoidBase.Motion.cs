@@ -68,7 +68,7 @@ public partial class HumanoidBase
         return FixVector3.FromSVector3((neck - motion.position.ToSVector3()).Get2D().GetNormalized());
     }
 
-    /// <summary>Updates the direction that the body faces. The faster it moves, the less this can differ from its direction of
+    /// <summary>Updates the direction that the body faces. At higher speeds, it stays closer to the direction of
     /// travel.</summary>
     void UpdateFacing(FixVector3 bodyFacing)
     {

@@ -72,8 +72,8 @@ public partial class HumanoidBase
         if (command.hasDesiredLookAt) candidates.KeepBestDirectionAnims(command.actionType, SFix.kZero, true);
     }
 
-    /// <summary>Removes all candidates whose idle level differs from that of the best one. Changes nothing if the best one is no
-    /// idle clip.</summary>
+    /// <summary>Removes all candidates whose idle level differs from that of the best one. Changes nothing if the best one is not
+    /// an idle clip.</summary>
     void KeepIdleLevel()
     {
         candidates.SortByVariable("idlelevel", IdleLevel.Relaxed);

@@ -103,8 +103,9 @@ public sealed partial class MatchHumanoid
     bool CanRestartMovement() => !IsClipOver && interruptCooldown == 0
         && (IsStandingMovementClip() || IsNearPlay() || footballer.IsGoalkeeper());
 
-    /// <summary>Whether the requested velocity differs enough from the final velocity of the current clip: by 2 m/s, or by 4 m/s
-    /// if the clip already changes the player's velocity slightly as requested. False if it clearly does so.</summary>
+    /// <summary>Whether the requested velocity differs by at least 2 m/s from the final velocity of the current clip. False if
+    /// the clip already brings the player closer to the requested velocity; if it hardly does, the difference has to be 4
+    /// m/s.</summary>
     bool ChangesVelocity(FixVector3 velocity)
     {
         long agreement = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);

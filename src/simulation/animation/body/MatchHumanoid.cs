@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>A player's body in a match: a `HumanoidBase` that plays the ball. The clips for that are chosen by `ClipSelector` and
-/// `ContactPlanner`, and the touch itself is up to `BallStriker`.</summary>
+/// <summary>A player's body in a match: a `HumanoidBase` that also plays the ball. `ClipSelector` and `ContactPlanner` choose the
+/// clips for that, and `BallStriker` carries out the touch.</summary>
 public sealed partial class MatchHumanoid : HumanoidBase
 {
     [Scratch] readonly MatchPlayer footballer;

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>The directions that clips are authored for. Others are rounded to them to compare clips.</summary>
+/// <summary>The directions that clips are authored for. To compare clips, other directions are rounded to these.</summary>
 static class ClipDirections
 {
     static readonly SFix threeQuarters = new(75, 100);

@@ -115,7 +115,7 @@ sealed partial class ContactPlanner(MatchHumanoid body, ClipCandidates candidate
     /// <summary>Tries all frames at which the body could enter a clip.</summary>
     void SearchClip(int position, AnimClip clip, bool swingsFully)
     {
-        // Clips are entered more than nine frames before the touch, those for short passes at most 20.
+        // The body enters a clip at least ten frames before the touch and, for short passes, at most 20.
         bool usesHead = clip.HasTag(ClipTags.Head);
         int ballFrame = clip.Info.contactFrame;
         int endFrame = request.matchesPose && !usesHead ? Math.Max(ballFrame - 9, 1) : 1;

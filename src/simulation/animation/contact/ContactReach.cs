@@ -102,10 +102,10 @@ sealed class ContactReach(MatchPlayer footballer)
             reach *= new SFix(15, 10);
             slack += new SFix(15, 10);
         }
-        // With a pending kick, the player rarely takes another touch before it.
+        // With a pending kick, the player rarely takes another touch before it: the ball has to be closer.
         if (request.kickRequested && action is PlayerActionType.BallControl or PlayerActionType.Trap) reach *= SFix.kDotThree;
 
-        // Shortly after taking the ball, a player has less time for the next touch.
+        // Shortly after taking the ball, a player has less time for the next touch, and reaches less far.
         ulong contactTime = footballer.GetMatch().GetMatchTimeMs() + (ulong)contactFrame * 10;
         SFix hurry = SFixMath.SineEaseBlend(
             footballer.GetTimerRemainingFraction(GameDefines.kStandStableMS, false, contactTime), 1);
@@ -120,7 +120,7 @@ sealed class ContactReach(MatchPlayer footballer)
     {
         AnimClip clip = moment.clip;
         FixVector3 contact = moment.touch.FlattenZ();
-        // Around the limb, in metres.
+        // Radius around the limb within which the ball counts as reached, in metres.
         SFix radius = (ScoreBallControl(reach, moment, ballVelocity, ball, contact, ideal) + slack) * reachRadiusFactor
             + reachRadiusBase;
         if (clip.HasTag(ClipTags.Walk) && clip.HasTag(ClipTags.BallControl) && !clip.HasTag(ClipTags.Straight))
@@ -143,7 +143,7 @@ sealed class ContactReach(MatchPlayer footballer)
     /// ahead.</summary>
     static FixVector3 GetReachBehind(in ContactMoment moment)
     {
-        // Mostly the velocity at the touch.
+        // Weighted mean of the velocities, mostly the one at the touch.
         FixVector3 offset = -(moment.entryVelocity / 10 + moment.followVelocity / 5 + moment.contactVelocity * 6999 / 10000);
         FixVector3 back = offset.NormalizedOr(FixVector3.Zero);
         SFix ahead = (SFix)FixVector3.Dot(back, FixVector3.NegUnitY) / 10000;

@@ -123,7 +123,7 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
         return (info.lastDitch || gaits <= maxGaitDifference) && SFix.Abs(own.angle - reference.angle) <= tolerance;
     }
 
-    // Sorts. The last one counts most, and earlier ones break its ties.
+    // Sorts. If several are applied, the last one counts most; the earlier ones only order clips that it rates as equal.
 
     readonly BallDirectionCriterion ballDirectionCriterion = new(library);
     readonly ClipVariableCriterion clipVariableCriterion = new(library);

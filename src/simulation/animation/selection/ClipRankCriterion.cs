@@ -45,7 +45,7 @@ sealed class EndDirectionCriterion(AnimationLibrary library) : ClipRankCriterion
 sealed class EndOffsetCriterion(AnimationLibrary library) : ClipRankCriterion(library)
 {
     /// <summary>Requested direction of travel, and the velocity that the body can have at the end of the clip. Both are relative
-    /// to its direction of travel now.</summary>
+    /// to the body's current direction of travel.</summary>
     public FixVector3 desiredMove, expectedEndOffset;
 
     public override long ComputeKey(int clipIndex) => GetEndOffsetKey(library.GetEnd(clipIndex));

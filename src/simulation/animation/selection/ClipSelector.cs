@@ -12,8 +12,8 @@ sealed class ClipSelector(MatchHumanoid body, ClipCandidates candidates)
     readonly ClipPlayback currentAnim = body.GetPlayback();
     readonly HumanoidMotionState motion = body.GetMotionState();
 
-    /// <summary>Finds and sorts the clips that can carry out the command. Returns false if there is none, and the current clip
-    /// should continue.</summary>
+    /// <summary>Finds and sorts the clips that can carry out the command. Returns false if there are none; the current clip then
+    /// continues.</summary>
     public bool FindCandidates(PlayerCommand command, InterruptionReason reason)
     {
         PlayerDecisionFlags query = candidates.Query;

@@ -216,8 +216,8 @@ sealed class PathFitter(HumanoidBase body, MatchPlayerBase player)
         return direction * wanted / One;
     }
 
-    /// <summary>Converts the speed in a sprint clip to that of the player. Such clips are authored for a single top speed, so the
-    /// part above 6 m/s is stretched or shrunk to his.</summary>
+    /// <summary>Converts the speed in a sprint clip to that of the player. Sprint clips are authored for a single top speed, so
+    /// the part above 6 m/s is scaled to the player's top speed.</summary>
     public static long RemapSprintSpeed(long speed, long animSprintSpeed, long topSpeed)
     {
         const long sprint = GameDefines.kWalkSprintSwitchL;

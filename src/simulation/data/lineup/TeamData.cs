@@ -70,7 +70,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         {
             match = value;
             foreach (PlayerData player in playerData) player.Match = value;
-            // Players with the same position would run into each other all match.
+            // Moves slots with equal positions apart, or their players would run into each other all match.
             if (value != null && HasOverlappingSlots()) ChangePos();
         }
     }
@@ -146,8 +146,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         return strongest;
     }
 
-    /// <summary>Swaps two players of the line-up (type 1). If one of the two is on the bench, the other is marked as substituted;
-    /// the scripts manage the bench itself.</summary>
+    /// <summary>Swaps two players. Type 1: in the line-up; other types: on the bench. If one of them is on the bench, only marks
+    /// the other as substituted, because the scripts manage the bench.</summary>
     public void SwitchPlayers(int index1, int type1, int index2, int type2)
     {
         const int LineUp = 1, Substituted = 2;
@@ -280,7 +280,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         winType = wintype;
         MvpType = MvpIndex = MvpPower = 0;
         MvpScore = 0;
-        // Smaller teams give each player more to do, as a longer match would.
+        // Rates the players of smaller teams as after a longer match, because each of them has more to do.
         int playerCount = Math.Clamp(playerData.Count(player => player.HasPlayed), 1, SlotCount);
         int matchSeconds = (match?.MatchSeconds ?? 300) * SlotCount / playerCount;
         RatingWeights weights = GameplayTuning.LoadRatingWeights(tables);

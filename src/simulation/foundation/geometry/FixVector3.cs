@@ -120,7 +120,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public FixVector3 NormalizedBy(long length)
     {
         if (length == 0) return default;
-        // Most directions are horizontal, and divisions are slow.
+        // Skips a slow division for horizontal vectors, which are the most common.
         return new(x * One10000 / length, y * One10000 / length, z == 0 ? 0 : z * One10000 / length);
     }
 

@@ -89,7 +89,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         SFix square = SquaredLength();
         if (square < Epsilon)
             return identity;
-        // Close to 1, the first term of the series is accurate enough and saves the square root.
+        // For squares close to 1, 2 / (1 + square) is accurate enough, and saves the square root.
         if (SFix.Abs(SFix.kOne - square) < Epsilon)
             return this * (SFix.kTwo / (SFix.kOne + square));
         return this * (SFix.kOne / SFix.Sqrt(square));

@@ -16,7 +16,7 @@ public readonly partial struct SFix
 
     public string ToString(string? format) => ToString();
 
-    /// <summary>Parses a decimal number. Returns zero if the text is none.</summary>
+    /// <summary>Parses a decimal number. Returns zero if the text is not a number.</summary>
     public static SFix Parse(string? text)
     {
         TryParse(text, out SFix result);

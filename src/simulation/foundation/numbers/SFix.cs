@@ -94,7 +94,7 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static SFix operator /(SFix x, long n) => new(SFixMath.Div(x.rawValue, n));
 
-    /// <summary>Has the sign of x; x % 0 is x.</summary>
+    /// <summary>Returns the remainder with the sign of x; x % 0 is x.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static SFix operator %(SFix x, SFix y) => new(SFixMath.Mod(x.rawValue, y.rawValue));
 

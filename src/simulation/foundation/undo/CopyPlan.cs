@@ -6,7 +6,7 @@ using System.Runtime.InteropServices;
 
 namespace Simulation;
 
-/// <summary>Copies the state of one class. Compiled once per class, so it is as fast as hand-written code.</summary>
+/// <summary>Copies the fields of objects of one class. Compiled once per class, so it is as fast as hand-written code.</summary>
 sealed class CopyPlan
 {
     const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;

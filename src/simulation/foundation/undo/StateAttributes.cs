@@ -5,7 +5,7 @@ namespace Simulation;
 [AttributeUsage(AttributeTargets.Field | AttributeTargets.Property | AttributeTargets.Class)]
 sealed class ScratchAttribute : Attribute;
 
-/// <summary>Content shared by all matches. Checksums depend on which object is referenced, not on its fields.</summary>
+/// <summary>Marks content that all matches share. Checksums depend on which object is referenced, not on its fields.</summary>
 [AttributeUsage(AttributeTargets.Class)]
 sealed class SharedAttribute : Attribute;
 

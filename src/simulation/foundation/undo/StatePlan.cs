@@ -10,7 +10,7 @@ enum SlotKind { Number, Text, Owned, Referred }
 /// <summary>Describes one number in a `StateImage`. `Name` is the path of the field relative to the object.</summary>
 readonly record struct StateSlot(string Name, Type Type, SlotKind Kind);
 
-/// <summary>Writes the state of one class as numbers. Compiled once per class, so it is as fast as hand-written code.</summary>
+/// <summary>Writes objects of one class as numbers. Compiled once per class, so it is as fast as hand-written code.</summary>
 abstract class StatePlan
 {
     static readonly ConcurrentDictionary<Type, StatePlan> plans = new();
