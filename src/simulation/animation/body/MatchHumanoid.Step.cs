@@ -14,8 +14,8 @@ public sealed partial class MatchHumanoid
         AfterProcess();
     }
 
-    /// <summary>Returns the delay in ms with which the player sees the ball and the other players. Only defending players have
-    /// one.</summary>
+    /// <summary>Returns the delay in ms with which the player sees the ball and the other players. Only outfield players of the
+    /// defending team have one.</summary>
     int GetPerceptionDelay() =>
         match.GetPossessionTeamIndex() == team.GetIndex() || footballer.IsGoalkeeper()
             ? 0

@@ -28,7 +28,8 @@ sealed class ClipSelector(MatchHumanoid body, ClipCandidates candidates)
         if (candidates.Clips.Count == 0)
         {
             if (command.actionType != PlayerActionType.Movement) return false;
-            // No clip starts with this facing at the upcoming gait: use the current gait, or running players would stop dead.
+            // No clip starts with this facing at the final gait of the current clip: use the current gait, or running players
+            // would stop dead.
             query.gait = motion.gait;
             // Special moves may have no clip from here either (from standing to a sprint, from a sprint to a charge): use any
             // movement.

@@ -148,8 +148,8 @@ sealed class StateImage
             }
         }
 
-        /// <summary>Whether this reference now leads to a different object, and one of the two also exists in the other
-        /// image.</summary>
+        /// <summary>Whether a reference leads to a different object than before, and one of these two objects exists in both
+        /// images.</summary>
         bool Moved(int before, int after)
         {
             object a = was.objects[before], b = now.objects[after];
