@@ -3,7 +3,7 @@
 uniform vec4 home_color = vec4(0.75, 0.13, 0.16, 1);
 uniform vec4 away_color = vec4(0.92, 0.92, 0.94, 1);
 uniform vec2 cheer = vec2(0.12, 0.12);
-// The skin, and how fair the hair is.
+// The colour of the skin, and in its fourth component how fair the hair is.
 each vec4 skin = vec4(0.87, 0.66, 0.53, 0.2);
 // The team of a substitute (0: none), and a random number from 0 to 1.
 each vec4 who = vec4(0);

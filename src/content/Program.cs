@@ -60,7 +60,7 @@ static class Program
         Run("scripts", ScriptBuild.Sources(content, build), ScriptBuild.Run);
         Run("people", PeopleBuild.Sources(content), PeopleBuild.Run, typeof(Rig), typeof(Mesh));
         Run("map", [], MapImage.Run);
-        // The menus show faces, which an earlier step has made.
+        // The menus show portraits from the step "people".
         Run("ui", UiBuild.Sources(content), UiBuild.Run);
         Run("clothes", KitBuild.Sources(content), KitBuild.Run);
         Run("stadium", StadiumBuild.Sources(content), StadiumBuild.Run, typeof(Rig), typeof(Mesh));

@@ -54,8 +54,7 @@ sealed class ClipCheck
         void Forbid(bool wrong, string why) { if (wrong) faults.Add($"{spec.Name}: {why}"); }
         Forbid(spec.Frames < 24, "too short for a transition to the next clip");
         Forbid(spec.Type is "movement" or "trip" or "special" && spec.Touch >= 0, "clips of this type have no touch");
-        // The match prefers clips with this property to all others, whatever their direction. A clip without it would never be
-        // used.
+        // The match prefers clips with `baseanim` to all others, whatever their direction. A clip without it would never be used.
         Forbid(spec.Type is "ballcontrol" or "trap" or "interfere" && !spec.Properties.Contains(("baseanim", "true")),
             "clips of this type need baseanim=true");
 

@@ -63,7 +63,8 @@ sealed class ClipGenerator
         double Speed(double frame)
         {
             double progress = Progress(frame);
-            // The match blends a player's own speed into that of the clip with the same curve: a jogging player keeps his pace.
+            // The match uses the same curve to blend from a player's actual speed to that of the clip, so a jogging player keeps
+            // his pace.
             if (spec.HasEarlySpeedChange)
                 return spec.EndSpeed + (spec.StartSpeed - spec.EndSpeed) * Math.Max(0, 1 - frame * frame / 81)
                 - 4 * brake * progress * (1 - progress) * spec.EndSpeed;

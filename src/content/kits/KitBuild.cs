@@ -71,6 +71,6 @@ static class KitBuild
         faults.ThrowIfAny();
     }
 
-    /// <summary>The rows of the table, below its column names.</summary>
+    /// <summary>The rows of the table. The first one has the column names.</summary>
     static string[][] ReadShirts(string table) => [.. ContentFiles.ReadWords(table).Where(words => words[0] != "every")];
 }

@@ -33,7 +33,8 @@ static class LessonBuild
         using FileStream file = File.OpenRead(TablesFile(build));
         Config.Table tables = Config.Table.Read(file);
         FormationEntry[] formation = Formation.Parse(tables, File.ReadAllText(FormationFile(content)));
-        // A lesson may have several scripts: the end of a file name says for which group of players it is.
+        // A lesson may have one script for each group of players. The name of the file then ends with the number of the group,
+        // and the match uses the first group that has a player in the team.
         string[] branches = ["", .. (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|')];
         string target = Path.Combine(build, bundleFolder);
         if (Directory.Exists(target)) Directory.Delete(target, true);

@@ -147,7 +147,7 @@ sealed class BodyShape
             Hang(0.8f, 0.16f * (0.4f + 0.6f * build), 0.12f, 1.34f, 0.183f * build, 0.115f)),
             hips = Grow(SmoothUnion(0.05f, Pelvis, Mirrored(UpperLeg, 0.05f)), 0.021f);
         Solid around = Cut(Grow(LowerNeck, Collar), neckline, neckSlope);
-        // Above the hips it hangs free, so that no waistband shows through.
+        // Above the hips the shirt hangs free, so that no waistband shows through.
         Solid skirt = at => hips(at) + 0.08f * SmoothStep(0.92f, 1.1f, at.Y);
         return SmoothUnion(0.035f,
             Cut(SmoothUnion(0.02f, SmoothUnion(0.03f, chest, skirt), around), new(0, Hem, 0), new(0, -1, 0)),

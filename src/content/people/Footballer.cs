@@ -157,7 +157,7 @@ sealed class Footballer
     /// <summary>The captain's armband on the left sleeve.</summary>
     Mesh Armband(Surface cloth)
     {
-        // Any higher, the armpit would distort it when the arm is raised.
+        // Any higher, the armpit would distort the armband when the arm is raised.
         const float top = -0.13f;
         Surface part = cloth.Copy();
         part.Triangles.RemoveAll(triangle => triangle.Region != KitMap.Sleeve || cloth.Points[triangle.A].X < 0);

@@ -198,8 +198,8 @@ sealed class CrowdSounds(Random random) : Synthesizer(random)
         return all;
     }
 
-    /// <summary>Anger at a foul: an outcry of `cries` people, then boos and whistles. With 0 `cries`, it is the jeering at
-    /// corners of the away team.</summary>
+    /// <summary>Anger at a foul: an outcry of `cries` people, then boos and whistles. Without the outcry, the home fans jeer at
+    /// the away team's corners and penalties, and after a defeat.</summary>
     public float[] Protest(float seconds, float pitch, int cries)
     {
         float[] all = new float[(int)(seconds * Rate)];

@@ -15,7 +15,7 @@ sealed class Crowd
     /// <summary>The blocks, each with a simpler version for when it is far away.</summary>
     readonly List<(MeshBuilder Near, MeshBuilder Far)> blocks = [];
     readonly Random random = new(1905);
-    /// <summary>The blocks of the current tier.</summary>
+    /// <summary>Index in `blocks` at which the current tier begins, and its number of blocks from left to right.</summary>
     int firstBlock, blocksPerRow;
     int count;
 

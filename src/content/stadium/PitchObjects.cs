@@ -75,7 +75,7 @@ static class PitchObjects
     static void WriteBoards(string folder)
     {
         const float x = 63.06f, z = 40.2f, height = 1.17f, metresPerRepeat = 35;
-        // A board shows 0.42 of the texture's height at a time, with an offset between -0.22 and 0.29.
+        // A board shows 0.42 of the texture's height at a time. The game scrolls the texture by -0.22 to 0.29.
         const float top = 0.26f, bottom = 0.68f;
         (string, Vector3, Vector3)[] sides =
         [

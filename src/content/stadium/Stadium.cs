@@ -52,7 +52,7 @@ sealed class Stadium
         if (line[0] is "banner" or "cloth")
         {
             int edge = Array.IndexOf(sideNames, line[1]);
-            // On the front of the upper stand, or on the wall in front of the first row.
+            // Banners hang on the front of the upper stand, or on the wall in front of the first row.
             var (outward, top, height) = line[0] == "banner" ? (14.3f, 13.1f, 1.6f) : (-0.08f, 1.97f, 0.98f);
             banners.Add(line, Corner(edge, outward), Corner(edge + 1, outward), top, height);
             return;

@@ -48,7 +48,7 @@ static class ScriptData
     static IEnumerable<Config.TeamStrategyDefine> Choices(Config.Table table, int first) =>
         table.TeamStrategy.Where(row => row.ID >= first && row.ID < first + idsPerKind).OrderBy(row => row.ID);
 
-    /// <summary>Returns a Lua table with the row's ID and the name of the choice that it counters.</summary>
+    /// <summary>Returns a Lua table with the row's ID and the name of the tactic that it counters.</summary>
     static string Choice(Config.Table table, Config.TeamStrategyDefine row, string extraFields = "") =>
         $"{{ row = {row.ID}, answers = \"{table.GetTeamStrategyByID(row.SubType)!.Pic}\"{extraFields} }}";
 

@@ -14,7 +14,7 @@ function Away.Returns()
     Club.Create { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
     FriendMatch.ReportMissedMatches()
     FriendMatch.HandleResult(given)
-    -- The server sends a result again when it does not know that it arrived.
+    -- The server sends a result again if it does not know whether the user has received it.
     FriendMatch.HandleResult(given)
     return table.concat(told, "; "), table.concat(Club.now.friends["7"], "-")
 end

@@ -59,7 +59,7 @@ public sealed class BattleTests : HeadlessGameTest
         Assert.True(Launch.Instance!.Ticks > 800);
     }
 
-    /// <summary>The clock stops even while the ball is in play, and runs again in the next match.</summary>
+    /// <summary>A script can stop the clock even while the ball is in play. In the next match, it runs again.</summary>
     [Fact]
     public void AScriptCanStopTheClock()
     {

@@ -42,7 +42,8 @@ public sealed class ScreenTests : HeadlessGameTest
         Assert.False(before.IsAlive);
         Assert.Equal(expected, Shown().Value);
         Assert.Empty(warnings);
-        // Regression: the tool was built somewhere else, and F5 did nothing.
+        // Regression: F5 did nothing, because the content tool was built in another folder than the one in which the game looked
+        // for it.
         Assert.True(File.Exists(DebugMgr.FindTool()));
     }
 
@@ -135,8 +136,8 @@ public sealed class ScreenTests : HeadlessGameTest
         }
     }
 
-    /// <summary>If giving up cost fewer goals, users would gain from leaving before the opponents score their third
-    /// one.</summary>
+    /// <summary>If giving up were a smaller defeat, users would gain from leaving before the opponents score their third
+    /// goal.</summary>
     [Fact]
     public void GivingUpLosesByAtLeastThreeGoals()
     {

@@ -179,7 +179,7 @@ public sealed class OnlineTests : IAsyncLifetime
         }
         Assert.Equal([0, -1], [SendInput(-1), SendInput(-1)]);
 
-        // Returns what the server is told about who plays.
+        // Sends input, and returns the `modeSwitch` that the server receives.
         int SendInput(int modeSwitch)
         {
             online.SendLocalInput(new() { modeSwitch = modeSwitch });

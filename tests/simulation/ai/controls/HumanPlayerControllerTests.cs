@@ -323,8 +323,8 @@ public class HumanPlayerControllerTests
         Assert.InRange(FixVector3.Distance(target, receiver.GetPosition()), 0, metre);
     }
 
-    /// <summary>Regression: the player was still pressing the opponent who had lost the ball, and only reacted to the short
-    /// pass.</summary>
+    /// <summary>Regression: right after winning the ball, a player still pressed the opponent who had lost it, and only reacted
+    /// to the button for the short pass.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_ShortPass, PlayerActionType.ShortPass)]
     [InlineData(e_ButtonFunction_LongPass, PlayerActionType.ThroughPass)]
@@ -376,7 +376,7 @@ public class HumanPlayerControllerTests
         PutAt(590000, 0);
         Hold(null, 10);
         Assert.Equal(default, controller.GetMoveSpeed());
-        // Running back is possible.
+        // Running back towards the pitch is possible.
         PutAt(-590000, 0);
         Hold(null, 10);
         Assert.Equal(new SFix(5, 1), controller.GetMoveSpeed());

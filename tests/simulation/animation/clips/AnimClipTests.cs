@@ -137,7 +137,7 @@ public class AnimClipTests
     [InlineData(-3, 10000)]
     [InlineData(0, 10000)]
     [InlineData(2, 10000)]
-    // The weights of this third, 6667 and 3334, add up to more than 1.
+    // At a third of the way between two keys, the rounded weights 0.6667 and 0.3334 add up to more than 1.
     [InlineData(3, 13335)]
     [InlineData(5, 20000)]
     [InlineData(9, 40000)]

@@ -116,7 +116,7 @@ public class MatchTeamTests
         match.TakeSignals();
         match.Step(1);
         Assert.False(player.IsOnPitch());
-        // The sending-off comes first: the injury would also have requested a time-out.
+        // The red card is handled first: the injury alone would have requested a time-out.
         Assert.DoesNotContain(match.TakeSignals(), signal => signal.Text.StartsWith("MatchPause", StringComparison.Ordinal));
     }
 

@@ -26,7 +26,7 @@ public sealed class HudCaptionTests : HudTest
         Ticks(200);
         Assert.Equal("rest", big.Value);
         Ticks(260);
-        // By now there can be a caption for a goal.
+        // By now the last caption has disappeared, too.
         Assert.False(big.Value == "rest" && Shows("Main/captions/place/caption"));
         Assert.Empty(warnings);
     }

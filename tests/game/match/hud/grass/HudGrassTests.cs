@@ -43,8 +43,8 @@ public sealed class HudGrassTests : HudTest
         Assert.Equal($"{toGoal.Magnitude() / 10000f:0} m", distance.Value);
     }
 
-    /// <summary>The latest request is also shown after a replay has hidden the route, and a pass does not keep the dashes of a
-    /// pressing line.</summary>
+    /// <summary>The route shows the latest request, even after a replay has hidden it. A line for a pass must not keep the dashes
+    /// of an earlier line for pressing.</summary>
     [Fact]
     public void TheBallRouteShowsTheLatestRequest()
     {
