@@ -35,7 +35,7 @@ end
 
 -- Clears the kind of the match. Called when the user is back in the menus.
 function MatchModule.InitMatch() CurrentMatch.kind = nil end
--- Called when a match has ended at this minute. Simulates the rest if the story needs the final score.
+-- Simulates the rest of a match that has ended at this minute, if the story needs the final score.
 function MatchModule.SimGameDataEx(minute, skipType)
     if skipType == 1 and CurrentMatch.teams then MatchResult.SimulateRest(minute) end
 end

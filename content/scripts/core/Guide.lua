@@ -105,7 +105,7 @@ end
 
 -- Shows a step of the guide. Called by its timeline.
 function Guide.Step(step)
-    -- The user may be on his way into a match.
+    -- The user may have left the screen, for example into a match.
     if Screen.Now() ~= screen then return end
     stepsShown = stepsShown + 1
     local account = LuaHelper.GetGameSDKManager()
