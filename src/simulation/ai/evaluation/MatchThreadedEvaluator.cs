@@ -82,8 +82,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
 
     public PlayerImage GetImage(int index) => Extrapolate(CollectionsMarshal.AsSpan(playerImages)[index]);
 
-    /// <summary>Returns whether a player is certainly perceived further than `distance` from `point`, 0.2 s ahead; false in cases
-    /// of doubt. Cheaper than `GetImage`, as it relies on players never being perceived far from where they are.</summary>
+    /// <summary>Returns true if a player will certainly be perceived further than `distance` from `point` in 0.2 s, false in
+    /// cases of doubt. Cheaper than `GetImage`, as it relies on players never being perceived far from where they are.</summary>
     public bool IsCertainlyBeyond(int index, FixVector3 point, long distance)
     {
         const long rounding = 1000;

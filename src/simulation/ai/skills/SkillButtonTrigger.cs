@@ -33,7 +33,7 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
             case InputButton.Pass: Set(ButtonFunction.e_ButtonFunction_ShortPass, ControlButtonSlot.Pass_Offense); break;
             case InputButton.Shot: Set(ButtonFunction.e_ButtonFunction_Shot, ControlButtonSlot.Shot_Offense); break;
             case InputButton.Through: Set(ButtonFunction.e_ButtonFunction_LongPass, ControlButtonSlot.Through_Offense); break;
-            // Shown, but no button activates it.
+            // The skill is shown at this button, but pressing the button does not activate it.
             case InputButton.Sprint: ControlButton = ControlButtonSlot.Sprint_Defense; break;
             case InputButton.Pressure: Set(ButtonFunction.e_ButtonFunction_Pressure, ControlButtonSlot.Pressure_Defense); break;
             case InputButton.Switch: Set(ButtonFunction.e_ButtonFunction_Switch, ControlButtonSlot.Switch_Defense); break;

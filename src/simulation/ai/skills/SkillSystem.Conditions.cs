@@ -58,7 +58,7 @@ public abstract partial class SkillSystem
                 if (!CheckLength(values, 1, "{0} Controler param error!") || GetPlayer() is not { } acting) return false;
                 bool controlled = team.IsPlayerControlled(acting.GetPlayerIndex());
                 return values[0] switch { 0 => controlled, 1 => !controlled, _ => true };
-            // Strategies are never started.
+            // The next two conditions are never met, because strategies are never started.
             case SkillConditionType.StartStrategy:
                 return CheckLength(values, 3, "{0} StartStrategy param error!") && false;
             case SkillConditionType.StrategyLevel:

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Everything that skills have put on a player: buffs, effects, chains to others, and protection. Times only count live
-/// play.</summary>
+/// <summary>Everything that skills have put on a player: buffs, effects, chains to other players (see `PlayerEffectBase`), and
+/// protection. Times only count live play.</summary>
 public sealed class PlayerSkillHub : MatchViewComponentBase
 {
     readonly PlayerShowEffect teammateChains;

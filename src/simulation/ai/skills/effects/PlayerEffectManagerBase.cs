@@ -14,7 +14,7 @@ public abstract class PlayerEffectManagerBase(MatchPlayer player, MatchSimulatio
     /// <summary>Whether a name from the tables stands for no effect: it is then empty or "0".</summary>
     public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
 
-    /// <summary>Starts a record now. `durationMs` 0: until it is stopped.</summary>
+    /// <summary>Makes a record begin now and last for `durationMs`. 0: until it is stopped.</summary>
     protected void Begin(TimedRecord record, int durationMs)
     {
         record.startTime = GetMatchClock();

@@ -102,8 +102,8 @@ public sealed class MatchTriggerEventHub : ISnapshots
     public void Raise(MatchEventKind kind, MatchPlayer? player, MatchPlayer? other) =>
         Raise(kind, new TriggerArguments { Player = player, Other = other });
 
-    /// <summary>Calls the handlers of an event. Does nothing for kinds that the hub raises on its own, and for those that it does
-    /// not handle.</summary>
+    /// <summary>Calls the handlers of an event. Ignores the kinds that `Step` raises, and those that have no list of
+    /// handlers.</summary>
     public void Raise(MatchEventKind kind, in TriggerArguments arguments)
     {
         switch (kind)

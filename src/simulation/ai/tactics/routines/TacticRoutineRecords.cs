@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>The kind of a key step.</summary>
+/// <summary>Kinds of key steps (see `KeyStepInfo`).</summary>
 public enum SkillPlayKind { None, Pass, Dribble, Shot }
 
 /// <summary>A key step: a pass, dribble or shot that counts towards a team's tactic routines. Immutable, so snapshots and views
