@@ -10,8 +10,8 @@ public sealed partial class GoalkeeperBrain
     const long kMinClaimHeight = 12000;
     const long kMaxClaimHeight = 23000;
 
-    /// <summary>Returns whether the goalkeeper gets to a high ball in time. `point`: the earliest point where he does, on the
-    /// ground.</summary>
+    /// <summary>Returns whether the goalkeeper gets to a high ball in time. `point`: the earliest point where he reaches it,
+    /// projected onto the ground.</summary>
     public bool CanClaimCross(MatchThreadedEvaluator evaluator, out FixVector3 point)
     {
         const uint lastMs = 1800, stepMs = 60;

@@ -109,7 +109,7 @@ public sealed partial class AiPlayerController
     }
 
     /// <summary>Returns how safe a kick to a point is, from 0 to 1. At 1, no opponent threatens it. The higher `tolerance`, the
-    /// less opponents count.</summary>
+    /// less weight opponents have.</summary>
     SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
     {
         const long runSpeed = 80000, metre = 10000;

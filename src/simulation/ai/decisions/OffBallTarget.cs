@@ -91,7 +91,7 @@ readonly struct OffBallTarget(MatchPlayer me, MatchThreadedEvaluator evaluator)
     }
 
     /// <summary>Adds influences that keep the player away from the three opponents nearest to a point between him and the
-    /// teammate on the ball. They count half while he makes a run.</summary>
+    /// teammate on the ball. Their weight is halved while he makes a run.</summary>
     void AddOpponentRepellers(bool isRunning)
     {
         SFix weight = ScaleByRole(3, me.GetFormationEntry().role);

@@ -1,6 +1,6 @@
 namespace Simulation;
 
-/// <summary>The time a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.</summary>
+/// <summary>The time a runner needs to reach a point, in ms: until he can touch a ball there, and until he has arrived.</summary>
 public readonly record struct ReachTimes(int contact, int arrival);
 
 /// <summary>Calculates how soon a player gets to a point, given his current movement: for 0.7 s the old movement fades while he

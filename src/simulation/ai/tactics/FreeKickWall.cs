@@ -10,8 +10,8 @@ readonly struct FreeKickWall(MatchTeam team)
 
     readonly MatchSimulation match = team.GetMatch();
 
-    /// <summary>Places a wall of 3 to 6 players between ball and goal, shoulder to shoulder. It has more players the closer the
-    /// ball is, but only 3 if the ball lies near the goal line.</summary>
+    /// <summary>Places the wall between ball and goal, shoulder to shoulder: 3 to 6 players, more the closer the ball is, but
+    /// only 3 if it lies near the goal line.</summary>
     public void Build(FixVector3 ball)
     {
         const long far = 280000, near = 220000, beside = 160000;

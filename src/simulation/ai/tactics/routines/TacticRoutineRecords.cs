@@ -34,7 +34,7 @@ public sealed class TacticRoutineEntry
     /// <summary>Row of the table `TeamTacticRoutine`.</summary>
     public int id;
 
-    /// <summary>The group's code plus 100 times its routine pool. Skill events have to match both.</summary>
+    /// <summary>Identifies the routine in skill events: its group, plus 100 times its pool.</summary>
     public int condition;
     public Config.TeamTacticRoutineDefine define = new();
     public FloatColor color;
