@@ -20,8 +20,8 @@ partial class AtlasManager
     /// <summary>Packages with portraits that only the current match needs, with their bundles.</summary>
     Dictionary<string, string> portraits = [];
 
-    /// <summary>Replaces the portraits of the last match by those of the next one, in the packages that are loaded for a match
-    /// and released after it.</summary>
+    /// <summary>Replaces the portraits of the last match by those of the next one, in the sets of packages to load for a match
+    /// and to release after it.</summary>
     public void AddEnterBattleHeadAtlas()
     {
         AtlasSet loaded = sets[nameof(SceneAtlas.EnterBattleLoad)], released = sets[nameof(SceneAtlas.EnterMainDel)];

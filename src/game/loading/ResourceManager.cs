@@ -87,7 +87,7 @@ public sealed class ResourceManager : Manager
                 while (loadingBundles.Contains(file) && !bundle.Load(maxTickTime)) yield return Wait.NextTick;
                 if (loadingBundles.Contains(file)) bundles[file] = bundle;
             }
-            // Also when the routine is cancelled: other routines wait for this.
+            // Needed even if the routine is cancelled: others wait until the file is no longer in `loadingBundles`.
             finally { loadingBundles.Remove(file); }
         }
         callback(bundles.GetValueOrDefault(name));

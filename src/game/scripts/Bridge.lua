@@ -115,7 +115,8 @@ setmetatable(_G, {
 
 local routines = setmetatable({}, { __mode = "k" })
 
--- Wait(seconds), Wait(tween), Wait(routine), Wait(task), Wait(function): until it has finished or returns true. Wait(): one tick.
+-- Wait(seconds), Wait(tween), Wait(routine), Wait(task): waits until it is over. Wait(function): waits until the function returns
+-- true. Wait(): waits for one tick.
 local function Wait(...)
     local thread = running()
     if not thread or not routines[thread] then error("Wait works only inside component:Run(..).", 2) end

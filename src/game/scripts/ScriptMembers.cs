@@ -177,8 +177,8 @@ sealed class ScriptMembers(ScriptEngine engine)
         return depth;
     }
 
-    /// <summary>Whether scripts can call a method. Of those of `object`, they only get `ToString`: the others would give access
-    /// to .NET.</summary>
+    /// <summary>Whether scripts can call a method. Of the methods of `object`, they can only call `ToString`: the others would
+    /// give access to .NET.</summary>
     static bool IsAllowed(MethodInfo method) => (!method.IsSpecialName || method.Name.StartsWith("op_"))
         && (method.GetBaseDefinition().DeclaringType != typeof(object) || method.Name == "ToString");
 

@@ -36,7 +36,7 @@ sealed class ScriptReferences(ScriptEngine engine)
         return value;
     }
 
-    /// <summary>Called by finalizers, on their own thread.</summary>
+    /// <summary>Lets the next `Sweep` release a reference. Called by finalizers, on their own thread.</summary>
     internal void QueueRelease(int reference) => finalized.Enqueue(reference);
 
     /// <summary>Releases what the game no longer uses.</summary>

@@ -5,7 +5,7 @@ namespace LuaFramework;
 /// <summary>Rehearsed moves of a team. Each coach has a move of his own, which is stronger with suitable players.</summary>
 public static class CoachMoves
 {
-    /// <summary>An ID in the table "CoachTacticRoutine" is that of the coach times 10000, plus that of the move.</summary>
+    /// <summary>IDs in the table "CoachTacticRoutine": the coach's ID * 10000 + the move's ID.</summary>
     const int rowsPerCoach = 10000;
 
     static Config.Table Tables => GameContent.Instance.Tables;

@@ -181,7 +181,7 @@ public sealed class MatchDataManager : Manager
         GameSettings.Instance.SetTeamShirtID(1 - mySideID, oppo);
     }
 
-    /// <summary>Returns a shirt for each team, from those that it owns. That is the first one, unless both look alike.</summary>
+    /// <summary>Returns a shirt for each team, from those that it owns: the first one, unless both look alike.</summary>
     internal static (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
     {
         if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })

@@ -13,8 +13,8 @@ public sealed class IntroVideo : Component
         else OnVideoEvent();
     }
 
-    /// <summary>Skips to the next film when a key is pressed. The key that opened this film has to be released before
-    /// that.</summary>
+    /// <summary>Skips to the next film when a key is pressed, but not while the key that opened this film is still
+    /// held.</summary>
     protected override void OnUpdate()
     {
         if (Input.AnyHeld && isKeyReleased) NextItem();

@@ -1,7 +1,7 @@
 namespace LuaFramework;
 
-// The messages that the overlay receives, and what it shows for them. It handles one per tick, in order; those about the
-// connection don't wait until a question is answered.
+// The messages that the overlay receives, and what it shows for them. It handles one message per tick, in order. Messages about
+// the connection are handled even while a question is open.
 partial class CmWaitView
 {
     static readonly string[] handledMessages =
@@ -19,7 +19,7 @@ partial class CmWaitView
     public override void OnMessage(IMessage message) => pendingRequests.Add(new(message.Name, message.Body));
 
     /// <summary>Whether a message can be handled now. Questions wait until the open one has been answered, since they would
-    /// replace it. Those about the application itself also wait until the user has left a match.</summary>
+    /// replace it. Questions about the application itself also wait until the user has left a match.</summary>
     bool CanHandle(PendingWindowRequest request) => request switch
     {
         { Body: Action } => !IsAsking,

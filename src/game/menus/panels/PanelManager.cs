@@ -1,6 +1,6 @@
 namespace LuaFramework;
 
-/// <summary>Creates panels from packages, those of scripts and those in C#. Each open panel has a canvas of its own below the
+/// <summary>Creates panels from packages, both for scripts and for views in C#. Each open panel has a canvas of its own below the
 /// node with the tag "GuiCamera".</summary>
 public sealed partial class PanelManager : Manager
 {

@@ -50,7 +50,7 @@ partial class DialogueHelper
         }
         // Positions of characters who were moved onto a card are relative to it.
         Vector2 from = person.At, size = person.Size, to = ground.ToLocal(there.ToScreen(default)), larger = there.Size;
-        // His node owns the movement, so that stopping it does not stop his lighting, which his image owns.
+        // The movement belongs to his node, and a change of his lighting to his image, so that each can be stopped alone.
         Tween.StopAll(person.Node);
         Tween.Run(person.Node, seconds, part => (person.At, person.Size) =
             (Vector2.Lerp(from, to, part), Vector2.Lerp(size, larger, part)), Ease.InOutQuad);

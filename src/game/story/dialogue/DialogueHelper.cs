@@ -8,7 +8,7 @@ public sealed partial class DialogueHelper : Component
     public const string Tag = "DialogueRoot";
     const string folder = "story/", dialogueTracks = "Dialogue", actorGroup = "Actor";
 
-    /// <summary>Movement of the arrow behind a sentence: distance in pixels, and duration in seconds.</summary>
+    /// <summary>Movement of the arrow at the end of a sentence: distance in pixels, and duration in seconds.</summary>
     const float arrowDistance = 3, arrowTime = 0.3f;
 
     readonly record struct TimeLineBindings(int ID, Node? Target);
@@ -61,7 +61,7 @@ public sealed partial class DialogueHelper : Component
             .Loop(-1, true);
     }
 
-    /// <summary>Shows an arrow behind the last word when a key press is needed to continue.</summary>
+    /// <summary>Shows an arrow after the last word when a key press is needed to continue.</summary>
     void ShowArrow()
     {
         if (Node.Find<Widget>("talk/arrow") is { } arrow) arrow.Visible = dialogue.IsWaiting;

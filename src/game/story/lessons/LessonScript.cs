@@ -112,7 +112,7 @@ sealed class LessonEvent(XmlElement node)
         GuideEventType.SwipeDown => SwipeDirection.Down,
         _ => SwipeDirection.None,
     };
-    /// <summary>Text to show instead of `Text` near the goal.</summary>
+    /// <summary>Text that replaces `Text` as soon as the player is near the goal.</summary>
     public string TextNearGoal => node.GetAttribute("Near");
     /// <summary>Direction in which to push the stick, in quarter turns from the right; negative: any.</summary>
     public float Direction => ReadFraction("Dir", -1);

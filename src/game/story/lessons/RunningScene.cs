@@ -340,7 +340,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             panel.ShowTargetArrow((match.Defines.pitchHalfWL + goalCentreOffset) / 10000f
                 * match.GetTeam(side)!.GetAttackDirection(), 0, 0);
         if (text == "") return;
-        // A swipe without a button can be made anywhere.
+        // No key is shown for a goal, for free play, or for a swipe that belongs to no button.
         ButtonFunction? key = current.Type is GuideEventType.Goal or GuideEventType.FreeControl
             || current.Stroke != SwipeDirection.None && current.Slot < 0 ? null
             : current.Button != ButtonFunction.e_ButtonFunction_Size ? current.Button : ButtonFunction.e_ButtonFunction_Up;

@@ -138,7 +138,7 @@ static class ScreenCommand
             ticks.Add(App.TickTime * 1000);
         }
         own.Refresh();
-        // Frame times suffer when other programs use the processor, but this process's own CPU time does not.
+        // Unlike frame times, this process's own CPU time does not suffer when other programs use the processor.
         double work = (own.TotalProcessorTime - before).TotalMilliseconds / times.Count;
         times.Sort();
         ticks.Sort();

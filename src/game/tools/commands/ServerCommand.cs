@@ -6,8 +6,8 @@ using Server;
 
 namespace Game;
 
-/// <summary>`./play server`: runs a server for friends on this computer, without a window. Ctrl+C ends it after the last
-/// match.</summary>
+/// <summary>`./play server`: runs a server for friends on this computer, without a window. After Ctrl+C, it ends as soon as all
+/// matches are over; pressing it again ends it at once.</summary>
 static class ServerCommand
 {
     static readonly Lock printing = new();

@@ -7,7 +7,7 @@ namespace Game;
 /// real result until another one is entered, which then counts however the match ends.</summary>
 public sealed class SceneBattleDebug() : LuaFramework.UIBase("DebugUI", "SceneBattleDebug", "DebugUI")
 {
-    /// <summary>Rating of the story's own player if 0 is entered.</summary>
+    /// <summary>Rating of the user's own player if 0 is entered.</summary>
     const int defaultRating = 9;
 
     readonly Text[] scores = new Text[2];

@@ -8,8 +8,7 @@ namespace Game;
 /// stuck.</summary>
 static class RandomSkills
 {
-    /// <summary>Number of arguments of each condition or action that needs a certain number. The others accept any
-    /// number.</summary>
+    /// <summary>Argument counts of the conditions and actions that require a fixed number of arguments.</summary>
     static readonly Dictionary<SkillConditionType, int> conditionArgumentCounts = new()
     {
         [SkillConditionType.IsRageEnough] = 2, [SkillConditionType.InDistance] = 2, [SkillConditionType.PlayerInFront] = 4,

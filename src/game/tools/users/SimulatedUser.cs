@@ -33,7 +33,7 @@ sealed partial class SimulatedUser(bool usesMouse, string? pictures)
                 throw new TimeoutException($"Timeout while waiting for: {what}. On the screen: {GetVisibleText()}");
             meanwhile?.Invoke();
             Tick();
-            // Server and disk need real time, and online opponents have to keep pace.
+            // Sleep a little: the server and the disk need real time, and online opponents have to keep pace.
             if (Launch.Instance is not { IsPlaying: true }) Thread.Sleep(1);
             else if (Launch.Instance.Match?.Options.IsOnline == true) Thread.Sleep(TimeSpan.FromSeconds(App.Delta));
         }
