@@ -23,7 +23,7 @@ public sealed class IntroVideo : Component
 
     public void NextItem() => mediaPlayer?.Next();
 
-    /// <summary>Called after the last film. Tells the scripts, and removes the film's screen.</summary>
+    /// <summary>Tells the scripts that the last film has ended, and removes its screen.</summary>
     void OnVideoEvent()
     {
         mediaPlayer?.Close();
