@@ -45,8 +45,8 @@ public static partial class DribbleEvaluator
         {
             var at = opponent.Position + opponent.Velocity / 5;
             long toEnd = FixVector3.Distance(end, at);
-            // The goalkeeper, and opponents just beyond the end point, prevent the pass from 2 m further away. `threshold` is
-            // never reset, and the goalkeeper comes first in the list, so these 2 m apply to all opponents.
+            // Adds 2 m for the goalkeeper, and for each opponent just beyond the end point. `threshold` is never reset, so these
+            // additions also apply to all opponents who follow in the list. The goalkeeper comes first.
             if (opponent.Role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
             if (toEnd < threshold) return default;
 
