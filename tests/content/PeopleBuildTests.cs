@@ -16,8 +16,8 @@ public sealed class PeopleBuildTests : IDisposable
         return Mesh.Read(stream);
     }
 
-    /// <summary>The game's skeleton has its arms and legs straight down while no bone is rotated. The mesh is modelled in a
-    /// different pose.</summary>
+    /// <summary>The mesh is modelled in another pose than the game's neutral one, in which arms and legs hang straight down. The
+    /// bind poses have to convert between the two.</summary>
     [Fact]
     public void FootballersStandOnTheGrassWithUnrotatedBones()
     {

@@ -14,7 +14,8 @@ public sealed class UiBuildTests : IDisposable
         File.WriteAllText(Content(name), text);
     }
 
-    /// <summary>Players with different files cannot play each other, and not everybody makes a clean build.</summary>
+    /// <summary>Files that were deleted from the content must not stay in the build: players with different files cannot play
+    /// each other, and not everybody makes a clean build.</summary>
     [Fact]
     public void FilesDeletedFromTheContentAreRemovedFromTheBuild()
     {

@@ -334,7 +334,8 @@ public sealed class ServerTests : ServerTest
         Assert.True(both);
     }
 
-    /// <summary>A player may reconnect before the match learns that the old connection has ended.</summary>
+    /// <summary>A player may reconnect before the match learns that the old connection has ended. That late report must not
+    /// affect the new connection.</summary>
     [Fact]
     public void ALateDisconnectDoesNotAffectTheNewConnection()
     {

@@ -152,7 +152,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         Server.MatchVerdict? Ask(Server.MatchDispute about) => judge.Judge(about).Result;
     }
 
-    /// <summary>Some lessons replace the user's players with those of another club.</summary>
+    /// <summary>Lessons can replace the user's players with those of any other club.</summary>
     [Fact]
     public void EveryClubCanLoanItsPlayers()
     {

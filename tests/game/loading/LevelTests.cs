@@ -105,7 +105,7 @@ public sealed class LevelTests : HeadlessGameTest
         Assert.Contains(warnings, text => text.Contains("The match cannot be played"));
     }
 
-    /// <summary>Regression: the loading panel stayed open and blocked all input.</summary>
+    /// <summary>Regression: if a match had no teams, the loading panel stayed open and blocked all input.</summary>
     [Fact]
     public void AMatchWithoutTeamsReturnsToTheMenus()
     {

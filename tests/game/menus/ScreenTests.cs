@@ -24,7 +24,7 @@ public sealed class ScreenTests : HeadlessGameTest
         return scripts;
     }
 
-    /// <summary>Screens that were opened with data are reloaded, too.</summary>
+    /// <summary>An open screen is reloaded when its files change, even if it was opened with data.</summary>
     [Theory, InlineData("Home", "Home", "answer/name"), InlineData("Result Won", "Result", "score/name2")]
     public void AChangedScreenIsReloadedWhileItIsOpen(string opened, string screen, string text)
     {
@@ -166,7 +166,7 @@ public sealed class ScreenTests : HeadlessGameTest
         Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
-    /// <summary>Regression: Enter led to the squad, where it swaps players.</summary>
+    /// <summary>Regression: after the player had been signed, Enter led to the squad instead of the home screen.</summary>
     [Fact]
     public void EnterAloneSignsAScoutedPlayerForAFullSquadAndLeadsHome()
     {

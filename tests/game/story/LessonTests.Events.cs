@@ -80,7 +80,7 @@ public sealed partial class LessonTests
         Assert.Equal((true, "pass"), (pupil.Lesson.Enable, pupil.Lesson.Scene));
     }
 
-    /// <summary>Regression: play only started after four seconds.</summary>
+    /// <summary>Regression: when the user skipped the kick-off, play only started after four seconds.</summary>
     [Fact]
     public void SkippingTheKickOffStartsPlayImmediately()
     {

@@ -50,7 +50,7 @@ public sealed class ToolTests : HeadlessGameTest
         }
     }
 
-    /// <summary>One invalid field must not leave half of the result behind.</summary>
+    /// <summary>If one field of an entered result is invalid, none of it may be applied.</summary>
     [Fact]
     public void AMatchOnlyEndsWithAValidEnteredResult()
     {
@@ -131,7 +131,7 @@ public sealed class ToolTests : HeadlessGameTest
         Assert.True(match.GetBall().PredictL(500).z > 40000);
     }
 
-    /// <summary>The course of a story depends on the goals of its main character.</summary>
+    /// <summary>The course of a story depends on the goals of its main character, so developers can enter them, too.</summary>
     [Fact]
     public void TheGoalsOfTheStorysMainCharacterCanBeEntered()
     {

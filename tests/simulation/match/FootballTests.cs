@@ -166,7 +166,7 @@ public class FootballTests
         Assert.InRange(farthest, -390000, -situation.Match.Defines.pitchHalfWL + situation.Match.Defines.boxWidthL);
     }
 
-    /// <summary>The user has three seconds to choose a receiver.</summary>
+    /// <summary>The user has three seconds to choose a receiver. After that, his goalkeeper passes by himself.</summary>
     [Fact]
     public void AUsersGoalkeeperPassesByHimselfAfterThreeSeconds()
     {
@@ -185,7 +185,7 @@ public class FootballTests
         Assert.InRange(steps, 300, 450);
     }
 
-    /// <summary>The goalkeeper has left his goal, and a shot comes down behind him.</summary>
+    /// <summary>A goalkeeper who has left his goal runs back if a shot comes down behind him.</summary>
     [Fact]
     public void GoalkeepersRunBackForALob()
     {

@@ -114,7 +114,8 @@ public class MatchSimulationTests
         Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
     }
 
-    /// <summary>A shot that would have missed hits an opponent, or a teammate, who then counts as the scorer.</summary>
+    /// <summary>A shot that would have missed goes in off an opponent, or off a teammate, who then counts as the scorer. The shot
+    /// counts as one on target.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -133,7 +134,7 @@ public class MatchSimulationTests
         Assert.Equal(1, Player(match, 0, 9).GetPlayerData().ShotsForGoal);
     }
 
-    /// <summary>The goalkeeper's clearance hits an attacker in the back and bounces into the goal.</summary>
+    /// <summary>If the goalkeeper's clearance bounces off an attacker's back into the goal, the attacker has scored.</summary>
     [Fact]
     public void AClearanceThatBouncesInOffAnAttackerIsHisGoal()
     {

@@ -44,7 +44,8 @@ public sealed class ModelTests
         rig.Node.Destroy();
     }
 
-    /// <summary>Two computers with different files would play different matches.</summary>
+    /// <summary>Two computers with different files would play different matches, so the checksum has to detect any
+    /// change.</summary>
     [Fact]
     public void TheContentChecksumDetectsChangedFiles()
     {

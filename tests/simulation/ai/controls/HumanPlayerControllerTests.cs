@@ -105,7 +105,7 @@ public class HumanPlayerControllerTests
         Assert.Equal(turnsBack, touch.desiredDirection.x > 0);
     }
 
-    /// <summary>A chip needs two keys, and one of them always comes first.</summary>
+    /// <summary>A chip needs two keys. The one that is pressed first must not play an ordinary pass.</summary>
     [Theory]
     [InlineData(e_ButtonFunction_LongPass)]
     [InlineData(e_ButtonFunction_HighPass)]
@@ -119,7 +119,8 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.ChipPass], GetKicks());
     }
 
-    /// <summary>The first kick may still be pending, because the ball is too far ahead.</summary>
+    /// <summary>A second kick button replaces the first kick while that is still pending, because the ball is too far
+    /// ahead.</summary>
     [Fact]
     public void AnotherKickReplacesThePendingOne()
     {
@@ -290,7 +291,8 @@ public class HumanPlayerControllerTests
         Assert.Equal(SFix.kDot01, GetCommands()[0].kickMotion.power);
     }
 
-    /// <summary>When the foot meets the ball, play has already resumed. The kick must still count as a corner.</summary>
+    /// <summary>At a corner, play has already resumed when the foot meets the ball. The kick must still count as a
+    /// corner.</summary>
     [Fact]
     public void CornersGoWhereTheyAreAimedNotToATeammate()
     {
@@ -307,7 +309,8 @@ public class HumanPlayerControllerTests
         Assert.InRange(target.y, 130000, 150000);
     }
 
-    /// <summary>The aim is inaccurate: a short press gives little power, and arrow keys only have eight directions.</summary>
+    /// <summary>Lobs go to the intended receiver, because the aim is inaccurate: a short press gives little power, and arrow keys
+    /// only have eight directions.</summary>
     [Fact]
     public void LobsGoToTheIntendedReceiverNotToThePointOfTheAim()
     {

@@ -39,7 +39,7 @@ public class PlayerControllerTests
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
     }
 
-    /// <summary>A ball at rest must not count as a hard shot.</summary>
+    /// <summary>Tired goalkeepers miss hard shots. A ball at rest must not count as one.</summary>
     [Fact]
     public void TiredGoalkeepersCanPickUpABallAtRest()
     {

@@ -76,7 +76,7 @@ public class AiPlayerControllerTests
         }
     }
 
-    /// <summary>The first kick has not been played yet, so the second one replaces it.</summary>
+    /// <summary>If the user presses a second kick button before the first kick has been played, the second one counts.</summary>
     [Fact]
     public void TheLastKickButtonCounts()
     {

@@ -520,7 +520,7 @@ public class SkillSystemTests
         Assert.Equal(SpecialMoveCommand.PowerShot, s.Owner.GetPlayback().command.specialMoves);
     }
 
-    /// <summary>With nobody in goal, the ball ends in the net, from near and from far.</summary>
+    /// <summary>Curled shots at an empty goal end in the net, from near and from far.</summary>
     [Theory]
     [InlineData(40)]
     [InlineData(32)]

@@ -328,7 +328,7 @@ public class MatchRefereeTests
         Assert.Equal(1 - scorer, Assert.Single(game.signals, signal => signal.Text == "StrategyEvent").Side);
     }
 
-    /// <summary>A forward is offside, but when he touches the ball, it is already in the goal.</summary>
+    /// <summary>A forward is offside, but only touches the ball when it is already in the goal. The goal counts.</summary>
     [Fact]
     public void GoalsAreNotDisallowedForTouchesBehindTheLine()
     {
@@ -491,7 +491,8 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
     }
 
-    /// <summary>The scene may have been designed for a larger pitch. A free kick behind the line could not be taken.</summary>
+    /// <summary>A story match may have been designed for a larger pitch. Its free kick is moved onto the pitch: behind the line,
+    /// it could not be taken.</summary>
     [Fact]
     public void FreeKicksInStoryMatchesAreOnThePitch()
     {
@@ -511,7 +512,7 @@ public class MatchRefereeTests
         Assert.Equal(MatchEndType.None, game.match.AnnouncedEnd);
     }
 
-    /// <summary>The thrower has no teammate to throw the ball to.</summary>
+    /// <summary>A player without teammates has nobody to throw the ball to, but has to take the throw-in all the same.</summary>
     [Fact]
     public void TheOnlyPlayerOfATeamCanTakeAThrowIn()
     {

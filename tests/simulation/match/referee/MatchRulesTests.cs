@@ -74,7 +74,8 @@ public sealed class MatchRulesTests
         Assert.True(FixVector3.Distance(keeper.GetPosition(), post) > 2800);
     }
 
-    /// <summary>A player runs against the back of the net from outside and from inside, and against its side.</summary>
+    /// <summary>Players who run against the back of the net, from outside or from inside, or against its side do not get
+    /// through.</summary>
     [Theory]
     [InlineData(58, 0, 45, 0)]
     [InlineData(53.5, 0, 60, 0)]

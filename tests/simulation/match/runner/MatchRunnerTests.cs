@@ -273,7 +273,8 @@ public class MatchRunnerTests
         Assert.True(match.IsGameOver(), $"{match.GetReferee().GetRestartState().kind} since {match.GetMatchClock()} ms of play");
     }
 
-    /// <summary>The match may lose its players before the first kick-off, in play, or during a restart.</summary>
+    /// <summary>If no players are left, the match ends with its current score. This can happen before the first kick-off, in
+    /// play, or during a restart.</summary>
     [Theory]
     [InlineData(1000)]
     [InlineData(30000)]

@@ -103,7 +103,8 @@ public class OnlineMatchTests
             second.SyncReports.Reports.Take(44).Select(report => string.Join(' ', report.Checksums)));
     }
 
-    /// <summary>The first machine draws a frame after every step, the second one after nine steps.</summary>
+    /// <summary>The first machine draws a frame after every step, the second one after nine steps. Both must end the match at the
+    /// same step.</summary>
     [Fact]
     public void TheMatchEndsAtTheSameStepOnBothMachines()
     {
@@ -195,7 +196,7 @@ public class OnlineMatchTests
     }
 
     /// <summary>The first machine always has its input in time. The second one has to predict some of the steps before the
-    /// operation.</summary>
+    /// operation, but must run it at the same step.</summary>
     [Fact]
     public void TimedOperationsRunAtTheSameStepOnBothMachines()
     {

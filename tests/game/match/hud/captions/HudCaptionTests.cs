@@ -69,7 +69,7 @@ public sealed class HudCaptionTests : HudTest
         }
     }
 
-    /// <summary>Scripts and servers can bring players whose heads have no portrait.</summary>
+    /// <summary>Scripts and servers can bring players whose heads have no portrait. They get a default one.</summary>
     [Fact]
     public void APlayerWithoutAPortraitGetsADefaultOne()
     {

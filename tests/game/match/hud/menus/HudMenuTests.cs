@@ -46,7 +46,8 @@ public sealed class HudMenuTests : HudTest
         Assert.Matches(@"^50:\d\d\D+3\D", left);
     }
 
-    /// <summary>If the menu closed first, the match would continue behind the question.</summary>
+    /// <summary>Escape has to close an open question before the menu. Otherwise, the match would continue behind the
+    /// question.</summary>
     [Fact]
     public void EscapeClosesAQuestionBeforeTheMenu()
     {

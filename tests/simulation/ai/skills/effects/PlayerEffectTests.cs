@@ -88,7 +88,8 @@ public class PlayerEffectTests
         Assert.Equal([("a", Delete), ("a", Add)], TakeEffects());
     }
 
-    /// <summary>Chains also have to work if nothing is drawn.</summary>
+    /// <summary>The match itself checks the chain between two players, so that it also has an effect if nothing is
+    /// drawn.</summary>
     [Theory]
     [InlineData(7, true)]
     [InlineData(9, false)]
