@@ -71,7 +71,7 @@ public sealed class GameServer : IAsyncDisposable
         requests = new(options.RequestBurst, (double)options.RequestBurst / options.RequestsPerMinute);
         log = new(options);
         Port = port;
-        // The port comes first: the process that owns it also owns the database.
+        // Open the port first: only the process that owns it may use the database.
         relay = new MatchRelay(options, port) { Log = log };
         try { store = Store.Open(options.DataFile, options.Log, options.OnDatabaseReset); }
         catch
@@ -121,7 +121,7 @@ public sealed class GameServer : IAsyncDisposable
         while (relay.PlayingCount > 0) await Task.Delay(200);
         await WaitForJudge(120000);
         await Task.Run(relay.Disputes.Close);
-        // The judge may still be replaying some matches.
+        // Give the judge another 10 s for the matches that it is already replaying.
         await WaitForJudge(10000);
 
         async Task WaitForJudge(int timeout)

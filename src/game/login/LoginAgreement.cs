@@ -6,7 +6,7 @@ sealed class LoginAgreement
     readonly LoginPanelView panel;
     readonly Widget agreementBox;
     readonly Pages agreedFocus;
-    /// <summary>Called when a user who was already signing in has accepted.</summary>
+    /// <summary>Continues signing in, when a user who clicked Play has accepted the agreement.</summary>
     readonly Action accepted;
     string agreementText = "", privacyText = "";
 

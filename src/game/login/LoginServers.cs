@@ -91,7 +91,7 @@ sealed class LoginServers
                     state = row.Get<int>("state"), tag = row.Get<int>("tag"),
                 };
                 if (!IsNumbered(server)) continue;
-                // The last server used, even if the user has no club there yet.
+                // Select the last server used, even if the user has no club there yet.
                 if (server.id == GameSettings.Instance.GetDefaultServerID()) SelectServer(server);
                 if (server.tag == LoginServerInfo.Recommended)
                 {

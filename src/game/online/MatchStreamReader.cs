@@ -106,9 +106,9 @@ sealed class MatchStreamReader(MatchRunner runner, bool isRejoining)
     {
         while (pieces.TryPeek(out InputPiece next))
         {
-            // The mark counts only once: if play stops again before this input is used, that stop has a mark of its own.
+            // Each mark resumes play only once. If play stops again before this input is used, wait for the next mark.
             if (next.ResumesPlay && !markIsUsed) return markIsUsed = true;
-            // A user may have left, or come back, while play was stopped.
+            // Remember who plays: a user may have left, or come back, while play was stopped.
             if (next.Mode0 >= 0) discardedMode0 = next.Mode0;
             if (next.Mode1 >= 0) discardedMode1 = next.Mode1;
             Next();

@@ -111,7 +111,7 @@ sealed class OnlineSession : IView
         bool isAway = (DelayLevel)level == DelayLevel.High;
         if (isAway == isOpponentAway) return;
         isOpponentAway = isAway;
-        // The opponent may reconnect and kick off within the same tick.
+        // Also remove the notice if the opponent has reconnected and kicked off within the same tick.
         if (!Online.HasBegun || isWaitingForOpponent)
         {
             isWaitingForOpponent = isAway;

@@ -241,7 +241,7 @@ public sealed class ServerConnection : IDisposable
                 string address = data.ReadString();
                 byte[] rest = data.ReadRest();
                 ConnectUdp(address == host ? socket.Address : address, port);
-                // The key is followed by the number of the message.
+                // `rest` contains the key, if there is one, and the number of the message.
                 udpSocket!.Seal = rest.Length >= DatagramSeal.KeySize ? new(rest, false) : null;
                 (udpSocket.Conv, udpSocket.Token, udpSocket.AuthState) = (conversation, token, UdpAuthState.ToAuth);
                 AuthUdp();

@@ -14,7 +14,7 @@ public sealed partial class MainManager : Manager
     // For developers: the login panel offers the first three, and scripts can set all of them.
     /// <summary>Skips matches: they end at once, with a plausible result.</summary>
     public bool IsSKIP_BATTLE { get; set; }
-    /// <summary>Skip the story's episode after the start, and the guide to the menus.</summary>
+    /// <summary>Whether to skip the story episode after the start, and the guide to the menus.</summary>
     public bool dialogSkip { get; set; }
     public bool skipGuide { get; set; }
     /// <summary>Runs the simulation on the main thread, where a debugger shows its steps together with what is drawn.</summary>

@@ -18,7 +18,7 @@ static class StartCommand
                 $"\"{options.Server}\" is not a valid server. Use HOST or HOST#CODE, as shown by ./play server.");
             return 2;
         }
-        // Normal users only see messages in the terminal that are useful to them. The others go to a log file.
+        // In the terminal, normal users only see messages that are useful to them. All other messages go to a log file.
         if (!options.Develop && !options.Report && options.Picture == null)
             Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
         AppConst.IsDeveloperMode = options.Develop;

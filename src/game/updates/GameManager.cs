@@ -77,7 +77,7 @@ public sealed class GameManager : Manager
         ResourceInited(update.IsInstalled);
     }
 
-    /// <summary>Loads the game's files from their final folder from now on. `isHotUpdate`: an update has just changed
+    /// <summary>Makes the complete and updated files available to the game. `isHotUpdate`: an update has just changed
     /// them.</summary>
     void ResourceInited(bool isHotUpdate)
     {

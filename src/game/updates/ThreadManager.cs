@@ -26,8 +26,8 @@ public sealed class ThreadNotifyData(string eventName, string? param, float size
     public Config.Table? table { get; internal init; }
 }
 
-/// <summary>A background thread for jobs that would freeze the game. The callback of a job runs on the thread that did
-/// it.</summary>
+/// <summary>A background thread for jobs that would freeze the game. The callback of a job runs on the thread that did the
+/// job.</summary>
 public sealed class ThreadManager : Manager
 {
     /// <summary>Name of the event for a download that has failed.</summary>

@@ -98,7 +98,7 @@ partial class Store
             {
                 DeleteInactive(maxInactiveDays);
                 DeleteExcess(maxClubs);
-                // The time may be in the future, if the clock was wrong when the last copy was made.
+                // The copy can have a time in the future, if the clock was wrong. `Duration` makes the difference positive.
                 if ((DateTime.UtcNow - File.GetLastWriteTimeUtc(CopyOf(file))).Duration() > copyInterval) Copy(file);
             }
             catch (Exception fault) when (fault is SqliteException or IOException or UnauthorizedAccessException)

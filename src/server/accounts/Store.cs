@@ -22,10 +22,10 @@ sealed record DisputedMatch(Account[] Players, uint Seed, string[] LineUps, bool
 public sealed partial class Store : IDisposable
 {
     const int maxMatches = 200, maxResults = 20;
-    // // Contents of some tables. refused: declined friend requests. open: matches that wait for the judge. missed: results that a
-    // // player has not received. keptout: banned accounts. quarrel: opponents with whom a player's matches have diverged. visited:
-    // // days on which anybody signed in. own: the server's own data, such as its certificate.
-    // // Saving does not wait for the disk: `RunCheckpoints` moves the data to the database, unless 64 MB are pending.
+    // Contents of some tables. refused: declined friend requests. open: matches that wait for the judge. missed: results that a
+    // player has not received. keptout: banned accounts. quarrel: opponents with whom a player's matches have diverged. visited:
+    // days on which anybody signed in. own: the server's own data, such as its certificate.
+    // Saving does not wait for the disk: `RunCheckpoints` moves the data to the database, unless 64 MB are pending.
     const string tables = """
         PRAGMA journal_mode = WAL;
         PRAGMA synchronous = NORMAL;

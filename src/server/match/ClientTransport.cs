@@ -10,7 +10,7 @@ namespace Server;
 /// overtake each other.</summary>
 sealed class ClientTransport(MatchRelay relay, MatchClient client)
 {
-    /// <summary>Number of unacknowledged messages from which UDP counts as blocked. That many are sent in 18 seconds.</summary>
+    /// <summary>If more messages than this are unacknowledged, UDP counts as blocked. That many are sent in 18 seconds.</summary>
     const int maxUnacknowledged = 600;
     /// <summary>Silence of a client, in ms, after which everything unacknowledged is sent again as soon as the client is
     /// back.</summary>

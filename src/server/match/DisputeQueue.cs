@@ -10,8 +10,8 @@ sealed class DisputeQueue(ServerOptions options)
 
     /// <summary>Maximum length of the queue. Beyond it, the last dispute is dropped and the match does not count.</summary>
     const int maxLength = 1000;
-    /// <summary>Measures how far a client network exceeds four disputes at once, then one per minute. The further, the later its
-    /// disputes are judged; from `maxDelay` on, they are dropped.</summary>
+    /// <summary>Allowance per client network: four disputes at once, then one per minute. The more a network exceeds it, the
+    /// later its disputes are judged; from `maxDelay` on, they are dropped.</summary>
     readonly RateLimiter limiter = new(4, 4);
     static readonly TimeSpan maxDelay = TimeSpan.FromMinutes(10);
 

@@ -33,7 +33,8 @@ sealed class MatchClient
     public int LoadingPercent { get; set; }
     /// <summary>Checksum of the match that the client has loaded.</summary>
     public string Checksum { get; set; } = "";
-    /// <summary>Whether the client has loaded a match that was already running, and so gets the whole record first.</summary>
+    /// <summary>Whether the client has loaded a match that was already running, and so first gets the record of everything
+    /// before.</summary>
     public bool IsReconnecting { get; set; }
 
     public int HelpChanges { get; set; }

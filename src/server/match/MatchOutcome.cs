@@ -17,11 +17,11 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
     /// <summary>Time of the first reported result.</summary>
     long resultSince = MatchRelay.Now;
 
-    /// <summary>Whether the match was restored after a restart. That happens only once: if the match crashes the judge, and the
-    /// server with it, it would otherwise do so at every start.</summary>
+    /// <summary>Whether the match was restored after a restart. It is then not saved again: if it crashes the judge, and the
+    /// server with it, that would otherwise happen at every start.</summary>
     public bool IsRestored { get; set; }
     public bool IsOver { get; private set; }
-    /// <summary>Whether the judge is replaying the match, or will.</summary>
+    /// <summary>Whether the match is waiting for the judge or being replayed.</summary>
     public bool IsJudged { get; private set; }
     public bool HasResult => Array.Exists(clients, client => client.Goals != null);
 
@@ -96,8 +96,8 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         else Disqualify(isWrong[0] ? 0 : 1);
     });
 
-    /// <summary>Asks the judge. Play continues meanwhile: an absent player may still come back and finish the match. `then` gets
-    /// the verdict, and the clients that had reported a result before.</summary>
+    /// <summary>Queues the match for the judge. Play continues meanwhile: an absent player may still come back and finish the
+    /// match. `then` gets the verdict, and the clients that had reported a result before.</summary>
     void RequestJudgement(int step, Action<MatchVerdict?, MatchClient[]> then)
     {
         IsJudged = true;

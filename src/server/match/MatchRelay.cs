@@ -92,11 +92,11 @@ sealed class MatchRelay : IDisposable
     void AttachFilter(ushort tag)
     {
         const int socketLevel = 1, attachFilter = 26;
-        const ulong load = 0x28, headOfUdp = 8, ifEqual = 0x15, elseOneFurther = 1 << 24, take = 0x06, all = uint.MaxValue,
+        const ulong load = 0x28, udpHeaderSize = 8, ifEqual = 0x15, elseSkipNext = 1 << 24, take = 0x06, all = uint.MaxValue,
             none = 0;
         ulong[] program =
         [
-            load | headOfUdp << 32, ifEqual | elseOneFurther | (ulong)BinaryPrimitives.ReverseEndianness(tag) << 32,
+            load | udpHeaderSize << 32, ifEqual | elseSkipNext | (ulong)BinaryPrimitives.ReverseEndianness(tag) << 32,
             take | all << 32, take | none << 32,
         ];
         GCHandle handle = GCHandle.Alloc(program, GCHandleType.Pinned);

@@ -115,8 +115,8 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
 
     sealed class Listener(ConnectionLimiter limiter, Socket socket) : IConnectionListener
     {
-        /// <summary>Its read buffers hold two messages of maximum length, so that a client whose messages are delayed cannot fill
-        /// the memory.</summary>
+        /// <summary>Limits read buffers to two messages of maximum length, so that a client whose messages are delayed cannot
+        /// fill the memory.</summary>
         readonly SocketConnectionContextFactory contextFactory = new(new() { MaxReadBufferSize = 1 << 16 }, NullLogger.Instance);
         /// <summary>Refused connections, with the time to close each of them, the earliest first.</summary>
         readonly Queue<(Socket Socket, long CloseAt)> refused = [];

@@ -23,7 +23,7 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
         bool refused = friend != null && !isRequested && store.HasDeclined(friend.Id, player.Id);
         bool possible = friend != null && !refused && friend.Id != player.Id && CanAddFriend(player.Id)
             && CanAddFriend(friend.Id);
-        bool found = possible && (isRequested || CanRequest(friend!.Id));
+        bool found = possible && (isRequested || TryMakeRoom(friend!.Id));
         if (found) store.AddFriend(player.Id, friend!.Id);
         player.Connection?.Send(MessageId.AddFriend, new()
         {
@@ -36,7 +36,7 @@ sealed class FriendLists(Store store, Dictionary<int, Player> players)
 
         // Whether the friend can get another request. If the list is full, the request of the newest account makes room for those
         // of older accounts, so that new accounts cannot fill the list.
-        bool CanRequest(int friend)
+        bool TryMakeRoom(int friend)
         {
             List<Account> requests = store.GetFriendRequests(friend);
             if (requests.Count < maxRequests || requests.Exists(account => account.Id == player.Id)) return true;

@@ -40,7 +40,7 @@ sealed class SignInTickets(ServerOptions options, Store store, OperatorLog log, 
             bool hasSameContent = content == "" || json.Text("content", 100) == content;
             answer = hasSameContent ? CreateAnswer(json, from.Network, content) : new() { ["error"] = "version" };
         }
-        // A new account needs disk space.
+        // A new account could not be saved, for example because the disk is full.
         catch (DbException fault)
         {
             log.Warn(from.Network, $"A new account could not be created: {fault.Message}");

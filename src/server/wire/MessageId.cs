@@ -1,7 +1,8 @@
 namespace Server;
 
-/// <summary>IDs of the messages between game and server, with the content that each of them sends. Braces contain the fields of a
-/// JSON object; `ServerMessage.lua` has the types of the fields that the game receives.</summary>
+/// <summary>IDs of the messages between game and server. Each comment lists the content that the game sends, then that of the
+/// server. Braces contain the fields of a JSON object; `ServerMessage.lua` has the types of those that the game
+/// receives.</summary>
 public static class MessageId
 {
     // The match, often over UDP
