@@ -2,7 +2,7 @@ using System.Globalization;
 
 namespace LuaFramework;
 
-/// <summary>The result of signing in.</summary>
+/// <summary>The account that has been signed in, or to which the user has switched.</summary>
 public sealed record LocalAccount(string uid, string userName, string token);
 
 /// <summary>A club that has been created, entered or promoted.</summary>

@@ -37,7 +37,7 @@ public sealed class RsaBlockDecoder(RSAParameters key)
     {
         byte[] padded = BigInteger.ModPow(Number(block), publicExponent, modulus).ToByteArray(isUnsigned: true,
             isBigEndian: true);
-        // Block type 1, padding, a zero byte, the message.
+        // Format of a block: type 1, padding, a zero byte, the message.
         const int minPadding = 8;
         int end = Array.IndexOf(padded, (byte)0);
         bool isValid = padded is [1, ..] && end > minPadding && !padded.AsSpan(1, end - 1).ContainsAnyExcept((byte)0xFF);

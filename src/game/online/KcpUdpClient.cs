@@ -157,7 +157,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
         catch (Exception fault) when (fault is SocketException or ObjectDisposedException) { }
     }
 
-    /// <summary>Sends and receives what is due. `now`: real time in seconds.</summary>
+    /// <summary>Sends pings and pending datagrams, and reports received messages. `now`: real time in seconds.</summary>
     public void Tick(double now)
     {
         if (kcp == null) return;

@@ -25,7 +25,7 @@ public static class NetTrafficCounter
         _ => $"{count} B",
     };
 
-    /// <summary>Returns a text with the bytes since the last report, in total, and the highest number between two
+    /// <summary>Returns a text with the number of bytes since the last report, the total, and the maximum between two
     /// reports.</summary>
     public static string GetReport()
     {

@@ -19,7 +19,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     readonly MatchStreamReader stream;
     readonly LateSignalFilter signals;
     readonly FrameInput uploadInput = new();
-    /// <summary>Who plays from now on, until the server has been told. 0: the computer, 1: the user, -1: as before.</summary>
+    /// <summary>Change of who plays, until it has been sent to the server. 0: the computer, 1: the user, -1: no change.</summary>
     int modeSwitch = -1;
     bool replayAnswered, resultSent;
     int ticks;

@@ -17,7 +17,7 @@ public static class ServerClock
     /// <summary>A value that callers can store here. The clock does not use it.</summary>
     public static long Mark { get; set; }
 
-    /// <summary>By how many ms the server's clock is ahead of this computer's.</summary>
+    /// <summary>Milliseconds by which the server's clock is ahead of this computer's.</summary>
     internal static double timeDifferencems { get; private set; }
     /// <summary>Mean round-trip time in ms, so that a single late response hardly matters.</summary>
     internal static int PingTime => (int)pings.Mean;

@@ -104,7 +104,7 @@ public static class ServerTrust
     /// <summary>Returns the token that identifies the user to the server with this key, and to no other.</summary>
     public static string GetToken(string server)
     {
-        // Letters typed by the user are not a key. A server gets no token before its complete key is known.
+        // A code that the user has typed is not a key. No server gets a token before its complete key is known.
         byte[] key = server is [codePrefix, ..] ? [] : Convert.FromHexString(server);
         return Convert.ToHexString(SHA256.HashData([.. GetSecret(), .. key]));
     }

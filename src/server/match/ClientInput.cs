@@ -2,8 +2,8 @@ using System.Buffers.Binary;
 
 namespace Server;
 
-/// <summary>The input of one client since the last batch. A client that has sent none for a while is away: the computer plays
-/// instead.</summary>
+/// <summary>The input that one client has sent since the last input batch of the match. A client that has sent none for a while
+/// is away: the computer plays instead.</summary>
 sealed class ClientInput
 {
     /// <summary>Maximum number of input messages per second. A game never needs more, so further ones are ignored.</summary>

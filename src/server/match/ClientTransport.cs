@@ -21,7 +21,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
     /// <summary>Random number in the client's datagrams, so that nobody else can send any in its name. Pings have 0
     /// instead.</summary>
     uint token;
-    /// <summary>`null`: the client's address is not known yet, or it uses TCP.</summary>
+    /// <summary>`null`: the client has not answered over UDP yet, or uses TCP.</summary>
     KcpSession? kcp;
     /// <summary>`null`: the client is on this computer, where nobody can intercept datagrams.</summary>
     DatagramSeal? seal;

@@ -7,7 +7,8 @@ namespace Server;
 /// `Checksums`: what each client has reported for that step; the judge finds out which is right.</summary>
 sealed record Desync(string Description, int Step = -1, uint[][]? Checksums = null);
 
-/// <summary>Compares what both clients report about the state of their match.</summary>
+/// <summary>Compares what both clients report about the state of their match: a check byte for each 100 ms, and checksums of all
+/// players and the ball for each second.</summary>
 sealed class DesyncDetector
 {
     const int maxChecks = 20000, maxReports = 64;

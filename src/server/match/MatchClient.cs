@@ -26,7 +26,7 @@ sealed class MatchClient
     public bool HasLeft { get; set; }
     /// <summary>`null`: not connected.</summary>
     public Connection? Connection => HasLeft ? null : Player.Connection;
-    /// <summary>`null`: the connection was not lost, or nobody has noticed yet.</summary>
+    /// <summary>Time of the disconnect, in ms. `null`: still connected, as far as the server has noticed.</summary>
     public long? DisconnectedAt { get; set; }
 
     /// <summary>Loading progress in percent. 100: ready for the kick-off.</summary>

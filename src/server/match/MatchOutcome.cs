@@ -12,7 +12,7 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
     const int secondResultTimeout = 60000, awayResultTimeout = 3000;
 
     readonly MatchClient[] clients = match.Clients;
-    /// <summary>How often each client has reported the end of a match that was not over.</summary>
+    /// <summary>How often each client has reported the end although the match was not over.</summary>
     readonly int[] falseResults = new int[2];
     /// <summary>Time of the first reported result.</summary>
     long resultSince = MatchRelay.Now;
@@ -70,8 +70,8 @@ sealed class MatchOutcome(MatchRelay relay, RunningMatch match, Lock gate)
         });
     }
 
-    /// <summary>Rejects the results of clients that have reported the end of a match that was not over. Results reported since
-    /// then still count.</summary>
+    /// <summary>Discards the results of clients that have reported the end although the match was not over. Results that arrived
+    /// while the judge was replaying the match still count.</summary>
     void RejectResults(MatchClient[] reporters)
     {
         foreach (MatchClient reporter in reporters)

@@ -189,7 +189,7 @@ sealed class MatchRelay : IDisposable
             {
                 lock (matches) matches.Remove(match);
                 foreach (MatchClient client in match.Clients) client.Transport.Close();
-                // Event handlers may wait for the disk; other matches must not.
+                // Use another thread, as event handlers may wait for the disk: other matches must not.
                 Task.Run(() => MatchEnded?.Invoke(match));
             }
             ended.Clear();

@@ -28,7 +28,7 @@ sealed class Connection
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort lastSent;
-    /// <summary>Match results that were sent, each with the number of its message.</summary>
+    /// <summary>IDs of the match results that were sent, each with the number of the message that contained it.</summary>
     readonly Queue<(long Result, ushort Message)> sentResults = [];
     int pendingBytes;
     /// <summary>Whether the connection is closed: then anything sent is dropped.</summary>
@@ -73,7 +73,7 @@ sealed class Connection
 
     // Match results are stored until the client has received them
 
-    /// <summary>Notes that the last message contained this result.</summary>
+    /// <summary>Remembers that the last message contained the match result with this ID.</summary>
     public void MarkSent(long result)
     {
         lock (sentResults) sentResults.Enqueue((result, lastSent));
@@ -84,7 +84,7 @@ sealed class Connection
         lock (sentResults) return sentResults.Any(sent => sent.Result == result);
     }
 
-    /// <summary>Returns a result that the client has received, so that it need not be stored any more.</summary>
+    /// <summary>Returns the ID of a match result that the client has received, so that it need not be stored any more.</summary>
     public bool TryTakeReceived(out long result)
     {
         lock (sentResults)

@@ -100,7 +100,8 @@ sealed class Lobby
                 && name(player.Account).Equals(codeOrName, StringComparison.OrdinalIgnoreCase))];
     }
 
-    /// <summary>Called when a match is over. Removes its players if they have disconnected.</summary>
+    /// <summary>Removes the players of a finished match if they are disconnected. Sends the result to those who have meanwhile
+    /// signed in again.</summary>
     internal void OnMatchOver(RunningMatch match)
     {
         store.DeleteDisputed(match.Seed);

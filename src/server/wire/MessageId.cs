@@ -69,7 +69,7 @@ public static class MessageId
     /// <summary>Server: { state, wait }. `state` is 1 if the opponent is away, `wait` the seconds until the match is called
     /// off.</summary>
     public const int Rival = 411;
-    /// <summary>Game: { auto }. Server: { auto, side, time }.</summary>
+    /// <summary>Changes `auto` during the match. Game: { auto }. Server: { auto, side, time }, in ms of match time.</summary>
     public const int Help = 412;
 
     // The club and its friends
@@ -78,9 +78,11 @@ public static class MessageId
     public const int LoadClub = 1001;
     /// <summary>Game: { rev, club }. Server: { rev }, or the stored { rev, club } if that is newer.</summary>
     public const int SaveClub = 1002;
-    /// <summary>Game: { }. Server: { code, friends, asks }, each time something changes.</summary>
+    /// <summary>Game: { }. Server: { code, friends, asks }, each time something changes. `asks`: players whose friend requests
+    /// are open.</summary>
     public const int Friends = 1003;
-    /// <summary>Game: { code }, or { user } to accept a request. Server: { ok, asks, refused, full }.</summary>
+    /// <summary>Game: { code }, or { user } to accept a request. Server: { ok, asks, refused, full }. `asks`: a new request has
+    /// been sent. `refused`: the player has recently declined one. `full`: the player has too many open ones.</summary>
     public const int AddFriend = 1004;
     /// <summary>Game: { user }.</summary>
     public const int RemoveFriend = 1006;
