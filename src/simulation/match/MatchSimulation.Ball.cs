@@ -12,7 +12,7 @@ public sealed partial class MatchSimulation : IBallMatch
 
     void IBallMatch.OnBallHits(BallObstacle what, SFix force)
     {
-        if (what == BallObstacle.GoalFrame) PairEvent.OnGoalFrameHit();
+        if (what == BallObstacle.GoalFrame) PendingSave.OnGoalFrameHit();
         Signals.Send(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
     }
 
@@ -26,7 +26,7 @@ public sealed partial class MatchSimulation : IBallMatch
         shooter.CreditShotOnTarget();
 
         // From now on the goalkeeper can be credited with a save.
-        PairEvent.Begin(shooter);
+        PendingSave.Begin(shooter);
     }
 
     void IBallMatch.OnBallTouched(MatchPlayer? player)

@@ -37,7 +37,7 @@ public sealed partial class MatchSimulation
         teams[1].ResetSituation(position);
         statistics.ResetSituation();
         Events.ResetSituation();
-        PairEvent.Reset();
+        PendingSave.Reset();
         celebration.Reset();
         Pace.StopSlowMotion();
         ResetTeamsBodyIK();

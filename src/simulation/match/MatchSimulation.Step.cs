@@ -36,7 +36,7 @@ public sealed partial class MatchSimulation
         Scratch.skillChain.BeginHalfStep();
         if (ballInPlay) deflections.ResolveAccidentalBallContact();
         goalDetector.CheckGoal(ballPositionBefore);
-        PairEvent.UpdatePairEvent(null, SetPieceType.None);
+        PendingSave.UpdatePairEvent(null, SetPieceType.None);
         referee.Tick();
         if (isPredicting && !isPredictionAllowed) return;
 

@@ -34,7 +34,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// <summary>Past steps as the players have seen them.</summary>
     public readonly PerceptionHistory Perception;
     /// <summary>The last shot on target, until it is clear whether the goalkeeper has saved it.</summary>
-    internal readonly PlayerPairEvent PairEvent;
+    internal readonly PlayerPairEvent PendingSave;
     internal readonly PlayBalance PlayBalance;
     [Scratch] public readonly SyncReports SyncReports;
     readonly BallDeflections deflections;
@@ -91,7 +91,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Pace = new MatchPace(this);
         Difficulty = new Difficulty(this);
         Perception = new PerceptionHistory(this);
-        PairEvent = new PlayerPairEvent(this);
+        PendingSave = new PlayerPairEvent(this);
         PlayBalance = new PlayBalance(this);
         SyncReports = new SyncReports(this);
         ball = new Ball(this);

@@ -73,7 +73,7 @@ public sealed class Possession
     {
         var loser = LeadPlayer;
         if (loser == null || loser.GetTeamIndex() == receiver.GetTeamIndex()) return;
-        if (match.PairEvent.IsBy(loser)) return;
+        if (match.PendingSave.IsBy(loser)) return;
         match.GetStatistics().AddSteals(receiver.GetTeamIndex(), receiver);
         match.GetStatistics().AddPassFails(loser.GetTeamIndex(), loser.GetPlayerData());
     }

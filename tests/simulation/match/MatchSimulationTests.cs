@@ -183,12 +183,12 @@ public class MatchSimulationTests
     {
         var match = TestMatch.InPlay();
         var keeper = match.GetTeam(1)!.FindGoalkeeper()!;
-        match.PairEvent.Begin(Player(match, 0, 9));
-        match.PairEvent.UpdatePairEvent(keeper, SetPieceType.None);
+        match.PendingSave.Begin(Player(match, 0, 9));
+        match.PendingSave.UpdatePairEvent(keeper, SetPieceType.None);
         Assert.Equal(0, keeper.GetPlayerData().Saves);
         match.SetBallHolder(keeper);
-        match.PairEvent.UpdatePairEvent(keeper, SetPieceType.None);
-        match.PairEvent.UpdatePairEvent(null, SetPieceType.GoalKick);
+        match.PendingSave.UpdatePairEvent(keeper, SetPieceType.None);
+        match.PendingSave.UpdatePairEvent(null, SetPieceType.GoalKick);
         Assert.Equal(1, keeper.GetPlayerData().Saves);
     }
 
@@ -197,7 +197,7 @@ public class MatchSimulationTests
     {
         var match = TestMatch.InPlay();
         match.GetStatistics().AddShotForGoal(0);
-        match.PairEvent.Begin(Player(match, 0, 9));
+        match.PendingSave.Begin(Player(match, 0, 9));
         ((IBallMatch)match).OnBallHits(BallObstacle.Grass, SFix.kOne);
         Assert.Equal(1, match.GetStatistics().GetShotForGoal(0));
         ((IBallMatch)match).OnBallHits(BallObstacle.GoalFrame, SFix.kOne);

@@ -257,7 +257,7 @@ public sealed partial class HumanPlayerController : PlayerController
         // Restarts ignore locks set by skills: these run out by the clock of live play, which only starts with the taker's kick.
         bool isRestart = match.IsPlayStopped();
         bool shortPassAllowed = highPassAllowed = isRestart || Me.Skills.IsInputReady(InputButton.Pass);
-        bool longPassAllowed = shortPassAllowed && (canPlayBall || match.GetMatchTimeMs() >= Me.ControlSwitchUntil);
+        bool longPassAllowed = shortPassAllowed && (canPlayBall || match.GetMatchTimeMs() >= Me.ThroughBallBlockedUntil);
         bool shotAllowed = (isRestart || Me.Skills.IsInputReady(InputButton.Shot))
             && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 

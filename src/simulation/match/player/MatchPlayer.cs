@@ -166,7 +166,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         base.SetOverrideController(controller);
         bool restart = match.IsHoldFlagSet() && match.IsPlayStopped();
         if (controller != null && !team.IsAttacking() && !restart)
-            ControlSwitchUntil = match.GetMatchTimeMs() + GameDefines.kExternalControllerDelayTime;
+            ThroughBallBlockedUntil = match.GetMatchTimeMs() + GameDefines.kExternalControllerDelayTime;
     }
 
     /// <summary>Cancels a request that the user made while the AI was playing.</summary>

@@ -40,7 +40,7 @@ public abstract class MatchPlayerBase : Undoable
 
     /// <summary>Match time until which the user cannot play through balls, because he has just taken control of the player. Has
     /// no effect while the player can play the ball.</summary>
-    internal ulong ControlSwitchUntil { get; private protected set; }
+    internal ulong ThroughBallBlockedUntil { get; private protected set; }
 
     /// <summary>Length of a cross that the user is charging, in metres, and where it will land. 0 or less: he is not aiming. For
     /// rendering only.</summary>
@@ -193,7 +193,7 @@ public abstract class MatchPlayerBase : Undoable
         crossRunTarget = ikTargetPoint = default;
         lockUntil = stampTime = 0;
         if (active) body.SetDirection(lookAt);
-        ControlSwitchUntil = 0;
+        ThroughBallBlockedUntil = 0;
         defaultController?.Reset();
         overrideController?.Reset();
     }

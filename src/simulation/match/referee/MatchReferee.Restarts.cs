@@ -52,7 +52,7 @@ public sealed partial class MatchReferee
                 PlayMissedShotSound(team);
             }
         }
-        match.PairEvent.UpdatePairEvent(null, restart.kind);
+        match.PendingSave.UpdatePairEvent(null, restart.kind);
         restart.active = true;
     }
 

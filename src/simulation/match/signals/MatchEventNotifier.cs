@@ -22,7 +22,7 @@ public sealed class MatchEventNotifier(MatchSimulation match)
         QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)match.GetMatchTimeMs());
 
     /// <summary>Reports that a player replaces a goalkeeper who has left the pitch.</summary>
-    internal void RequestPlayerSwitch(MatchPlayer keeper, MatchPlayer replacement) => QueueLuaCall("Network",
+    internal void ReportKeeperReplacement(MatchPlayer keeper, MatchPlayer replacement) => QueueLuaCall("Network",
         "SwitchTeamPlayerRequest", keeper.GetPlayerData().DatabaseID, replacement.GetPlayerData().DatabaseID);
 
     /// <summary>Asks the server for a time-out.</summary>

@@ -15,7 +15,7 @@ public sealed partial class MatchTeam
         lastTouchAction = clip?.actionType ?? PlayerActionType.None;
 
         match.Possession.RecordTouch(teamIndex, intent);
-        match.PairEvent.UpdatePairEvent(player, SetPieceType.None);
+        match.PendingSave.UpdatePairEvent(player, SetPieceType.None);
         match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
         if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked)
         {

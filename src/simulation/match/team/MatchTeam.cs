@@ -168,7 +168,7 @@ public sealed partial class MatchTeam : Undoable
         if (keeper != keeperStandIn) keeperSlot = GetSlot(keeper.GetPlayerIndex());
         keeperStandIn = best;
         best.TakeOverRole();
-        if (match.IsNetplay) match.Notifier.RequestPlayerSwitch(keeper, best);
+        if (match.IsNetplay) match.Notifier.ReportKeeperReplacement(keeper, best);
         match.Signals.Send(new(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));
     }
 

@@ -341,7 +341,7 @@ public class HumanPlayerControllerTests
         match.Possession.Owner = player;
         // The kick also counts if the user has only just taken control of the player.
         player.SetOverrideController(controller);
-        Assert.True(player.ControlSwitchUntil > match.GetMatchTimeMs());
+        Assert.True(player.ThroughBallBlockedUntil > match.GetMatchTimeMs());
         Hold(button, 100);
         Hold(null, 10);
         Assert.Equal([kick], GetKicks());
