@@ -16,7 +16,7 @@ public sealed class Possession
     public int Side { get; private set; } = -1;
     /// <summary>Team that holds the ball in its hands or will reach it first; -1: both will reach it at the same time.</summary>
     internal int ControlSide { get; private set; } = -1;
-    /// <summary>The player who had the ball before `LeadPlayer`. If `LeadPlayer` scores, he gets an assist.</summary>
+    /// <summary>The player who had the ball before `LeadPlayer`, and is credited with an assist if `LeadPlayer` scores.</summary>
     internal MatchPlayer? LastPasser { get; set; }
     int previousOwnerId = -1;
     /// <summary>The player who has the ball. While it is loose: the one who had it last, until another player clearly gets to it

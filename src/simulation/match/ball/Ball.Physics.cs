@@ -10,7 +10,7 @@ public sealed partial class Ball
     /// <summary>Maximum rotation per step in radians, just under a quarter turn.</summary>
     static readonly SFix kMaxSpin = SFix.kPi * new SFix(49, 100);
     static readonly SFix kMinSpin = -SFix.kPi * new SFix(49, 100);
-    /// <summary>How much more a bounce may change the spin than rolling does, in rad/s.</summary>
+    /// <summary>Limit for the change of the spin in a bounce, in rad/s, in addition to the limit for a rolling ball.</summary>
     static readonly SFix kBounceSpin = SFix.FromInt(4) * SFix.kPi;
     /// <summary>Speed at which the Magnus effect ends (70 m/s). It is strongest at half this speed.</summary>
     const long kMaxMagnusSpeed = 700000;

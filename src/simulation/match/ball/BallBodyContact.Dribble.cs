@@ -80,8 +80,8 @@ public static partial class BallBodyContact
         SVector3 forward = forwardDirection.GetRotated2D(facing);
         SFix speed = GetSpeedAfterTouch(player, playback, state, forward, endSpeed, out SVector3 desiredDirection);
 
-        // The player is to reach the ball `lead` seconds after his clip has ended, between where his body takes him and where he
-        // wants to run.
+        // The player should reach the ball `lead` seconds after the end of his clip, at a point between the one his body moves to
+        // and the one he wants to run to.
         SFix lead = SFix.Pow(SFixMath.InverseLerp(speed, 0, GameDefines.kSprintVelocity), 2) * SFix.kDotSix + SFix.kOneFourth;
         SFix bodyWeight = StopsAtEnd(clip) ? SFix.kOne : player.Reach.CanPlayBall ? SFix.kDotSeven : SFix.kDotNine;
         SFix inputWeight = SFix.kOne - bodyWeight;
@@ -219,7 +219,7 @@ public static partial class BallBodyContact
     /// and further away the faster he runs.</summary>
     internal static SVector3 GetDribbleBallOffset(SFix speed, SFix turn, SFix ballHeight)
     {
-        // 34 cm, and as far as he runs in 80 ms
+        // 34 cm plus the distance that he runs in 80 ms
         SFix distance = new SFix(34, 100) + speed * 80 / 1000;
         if (speed < GameDefines.kIdleDribbleSwitch) turn = default;
         SVector3 offset = new SVector3(0, -distance * SFix.kDotEight, 0)

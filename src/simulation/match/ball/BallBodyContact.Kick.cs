@@ -24,7 +24,7 @@ public static partial class BallBodyContact
         const long highBall = 15000;
         if (match.GetBall().PredictL(0).z > highBall)
         {
-            // High balls are hit downwards, and in midfield, more than 15 m from both goal lines, only gently.
+            // High balls are hit downwards, and only gently in midfield (more than 15 m from both goal lines).
             elevation = -elevation;
             if (SFix.Abs(player.GetPositionSVector().x) < match.Defines.pitchHalfW - 15) power *= SFix.kDotThree;
         }
@@ -101,7 +101,7 @@ public static partial class BallBodyContact
         SFix header = player.IsPlayingHeaderClip() ? SFix.kHalf + player.GetStat(PlayerProperty.TechHeader) / 2 : SFix.kOne;
         // AI players head as hard as they can: more headers fly over the bar, and fewer into the goalkeeper's arms.
         if (player.IsPlayingHeaderClip() && !player.HeldBySlot) header *= new SFix(12, 10);
-        // With some movements, nobody can hit the ball hard.
+        // Some clips do not allow a hard kick.
         SFix clipLimit = (shotPower * 15 + 30) * (SFix.kDotOne + playback.anim.Info.MaxKickPower * SFix.kDotNine) * header;
         power = SFix.Clamp(power * maxSpeed, 0, clipLimit);
 

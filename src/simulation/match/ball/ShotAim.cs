@@ -18,8 +18,8 @@ static class ShotAim
 
     // Direction
 
-    /// <summary>Returns the velocity along the ground: `power` towards a point between the centre of the goal and the post on the
-    /// side of the input, and sometimes wide of it. `error`: how inaccurate the kick is, from 0 to 1.</summary>
+    /// <summary>Returns the horizontal velocity of a shot with the speed `power`. It is aimed between the centre of the goal and
+    /// the post on the side of the input, and sometimes goes wide. `error`: how inaccurate the kick is, from 0 to 1.</summary>
     public static FixVector3 GetShotDirection(MatchSimulation match, MatchPlayer player, SFix error, SFix power,
         ClipPlayback playback)
     {

@@ -8,7 +8,7 @@ sealed class CollisionStrength
     readonly SFix attackFactor, defenceFactor, footworkWeight, bodyWeight, teamPowerFactor;
     /// <summary>Strength that remains to an exhausted player, as a fraction.</summary>
     readonly SFix exhaustedFactor;
-    /// <summary>Ability in percent above which a player is stronger than others.</summary>
+    /// <summary>Ability of an ordinary player in percent. Others are stronger or weaker by the difference.</summary>
     readonly SFix ordinaryAbility;
 
     public CollisionStrength(Config.Table tables)
@@ -69,7 +69,7 @@ sealed class CollisionStrength
             + GetCollisionAttribute(player, PlayerProperty.Phystrength) * bodyWeight)
         + teamPowerFactor * player.GetTeamData().TeamPower / 100000;
 
-    /// <summary>Returns how far an ability exceeds the ordinary one.</summary>
+    /// <summary>Returns the difference between a player's ability and that of an ordinary player.</summary>
     SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
         player.GetStat(stat, default, true) - ordinaryAbility / 100;
 }

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Effects of skills with which this player runs right through opponents, and his touch level, which he needs to stop
-/// opponents or balls with such an effect. Times in ms.</summary>
+/// <summary>Effects of skills with which this player runs right through opponents, and his touch level: he can only stop
+/// opponents or balls with such an effect if his level is high enough. Times in ms.</summary>
 sealed class PiercingSkills
 {
     [Scratch] readonly MatchPlayer player;
@@ -26,8 +26,8 @@ sealed class PiercingSkills
         touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
-    /// <summary>For `ms`, lets the player take the stamina `power` from the next opponent in his way. If this exhausts the
-    /// opponent, the player runs right through him.</summary>
+    /// <summary>Makes the first opponent in the player's way within `ms` lose the stamina `power`. If this exhausts the opponent,
+    /// the player runs right through him.</summary>
     internal void SetPiercePower(SFix power, ulong ms)
     {
         piercePower = power;

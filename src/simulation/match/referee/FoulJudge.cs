@@ -21,7 +21,7 @@ sealed class FoulJudge
     /// <summary>Time in ms after his last touch for which a player still counts as the ball carrier.</summary>
     const ulong kBallCarrierTime = 1000;
 
-    /// <summary>Duration of an advantage in ms, which is also displayed.</summary>
+    /// <summary>Duration of an advantage, and of the notice about it, in ms.</summary>
     const ulong kAdvantage = 3000;
 
     [Scratch] readonly MatchSimulation match;

@@ -92,7 +92,6 @@ public sealed class MatchOfficialsCrew : Undoable
 
     // Rendering
 
-    /// <summary>Which officials are visible.</summary>
     [Scratch] public OfficialsVisibility Visibility { get; private set; }
 
     public void BeginFrame(ulong stamp)

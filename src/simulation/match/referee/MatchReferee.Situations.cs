@@ -93,8 +93,8 @@ public sealed partial class MatchReferee
         Show(MatchSignalKind.SituationBegins);
     }
 
-    /// <summary>Places the forwards where the pass has to go, in metres ahead of the ball, for lessons on high and through
-    /// passes.</summary>
+    /// <summary>For lessons on high passes and through balls: places the forwards 22 or 11 m ahead of the ball, where the pass
+    /// has to go.</summary>
     static void PlaceReceivers(MatchTeam team, MatchPlayer holder, TutorialCheckType lesson, FixVector3 ball)
     {
         int ahead = lesson switch { TutorialCheckType.HighPass => 22, TutorialCheckType.LongPass => 11, _ => 0 };

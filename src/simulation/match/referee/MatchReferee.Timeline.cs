@@ -99,7 +99,7 @@ public sealed partial class MatchReferee
     bool IsScoreEven() => match.GetStatistics().GetGoalCount(0) == match.GetStatistics().GetGoalCount(1);
 
     /// <summary>Places players and ball. Returns false if no restart follows: the match is over, a shoot-out begins, or a
-    /// training continues at once.</summary>
+    /// training match continues at once.</summary>
     bool StartRestart()
     {
         if (restart.periodStart && IsForcedEnd())
@@ -150,7 +150,7 @@ public sealed partial class MatchReferee
         return true;
     }
 
-    /// <summary>Allows the taker to play. At the beginning of a period, whistles.</summary>
+    /// <summary>Lets the taker play the ball, and blows the whistle at the beginning of a period.</summary>
     void BeginRestart()
     {
         if (periodKickOffPending)

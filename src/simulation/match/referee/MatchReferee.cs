@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// <summary>Enforces the rules: ends periods, notices when the ball is out of play, awards restarts and runs them until play
-/// resumes. Times are in ms of match time. Tests for equality are safe, since each moment falls on exactly one step.</summary>
+/// resumes. Times are in ms of match time and always those of a step, so they can be tested for equality.</summary>
 public sealed partial class MatchReferee : Undoable
 {
     /// <summary>Time between granting a requested time-out and placing the players.</summary>

@@ -12,7 +12,7 @@ public sealed partial class MatchRunner
     /// <summary>Maximum number of inputs to catch up on per tick, so that the window stays responsive.</summary>
     const int kMaxCatchUp = 300;
 
-    /// <summary>Two records for each predicted input, the oldest first.</summary>
+    /// <summary>Predicted inputs, the oldest first: two records for each, one per team.</summary>
     readonly List<FrameInput> predictedInputs = new();
     readonly FrameInputPool inputPool = new();
     /// <summary>Receives both teams' inputs that are skipped in slow motion.</summary>

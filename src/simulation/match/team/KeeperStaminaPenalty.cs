@@ -41,7 +41,7 @@ sealed class KeeperStaminaPenalty
         capacityEffectFinisher = finisher;
     }
 
-    /// <summary>Ends the stamina penalty caused by skills at the second deliberate touch of the ball. Call at each one.</summary>
+    /// <summary>Call at each deliberate touch of the ball: the second one ends the stamina penalty caused by skills.</summary>
     internal void ExpireStaminaDrain()
     {
         if (staminaDrain == default) return;
@@ -49,8 +49,8 @@ sealed class KeeperStaminaPenalty
         staminaDrainExpiring = !staminaDrainExpiring;
     }
 
-    /// <summary>Ends the effect of the last move when the ball is touched, even by accident. Touches by the goalkeeper do not
-    /// count, nor, before his first one, those by the player who finished the move.</summary>
+    /// <summary>Ends the effect of the team's last move at the next touch of the ball, even an accidental one. Touches by the
+    /// goalkeeper do not count; until he has touched the ball, neither do those by the player who finished the move.</summary>
     internal void OnBallTouched(MatchPlayer? player)
     {
         if (capacityEffectArmed)

@@ -80,8 +80,8 @@ public sealed partial class MatchTeam
         return SlotColour.Default;
     }
 
-    /// <summary>Gives a controller a player of this team. Reuses a slot without a player, which keeps its own controller and
-    /// colour, or adds a new one.</summary>
+    /// <summary>Lets a controller play this team, with the player who goes for the ball or a free teammate near it. If there is a
+    /// slot without a player, that slot is used with its old controller and colour.</summary>
     internal void AddControlSlot(InputController controller, SlotColour colour)
     {
         int index = 0;
