@@ -1,8 +1,8 @@
 -- Parts from which players' names are generated.
 return {
     first = {
-        "Al", "Bar", "Bel", "Bran", "Cas", "Cor", "Dal", "Dor", "Dun", "Ed", "El", "Fal", "Fen", "Fin", "Gar", "Gal",
-        "Hal", "Hes", "Hol", "Is", "Jas", "Jor", "Kal", "Kes", "Kor", "Lan", "Lin", "Lor", "Mal", "Mer", "Mor", "Nar",
+        "Al", "Bar", "Bel", "Bran", "Cas", "Cor", "Del", "Dor", "Dun", "Ed", "El", "Fal", "Fen", "Fin", "Gar", "Gal",
+        "Hal", "Hes", "Hol", "Is", "Jas", "Jor", "Kal", "Kes", "Kor", "Lan", "Lin", "Lor", "Mel", "Mer", "Mor", "Nar",
         "Nor", "Ob", "Os", "Pel", "Per", "Quil", "Rad", "Ros", "Ruv", "Sal", "Sel", "Sol", "Tam", "Tav", "Tor", "Ul",
         "Var", "Ves", "Vin", "Wes", "Wyr", "Yar", "Zan", "Zel",
     },
