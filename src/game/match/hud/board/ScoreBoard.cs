@@ -95,7 +95,7 @@ public sealed class ScoreBoard : MatchPart
     internal void PutMatchTime()
     {
         if (match.GetStatistics().ShootOut is { HasBegun: true } shootOut)
-            clock.Value = $"({shootOut.GetScored(0)}:{shootOut.GetScored(1)})";
+            clock.Value = $"({shootOut.GetScored(0)}–{shootOut.GetScored(1)})";
         else PutSocreBoardTime();
     }
 

@@ -82,7 +82,7 @@ public sealed class PauseMenu : MatchPart
     void ShowScore(Node panel)
     {
         MatchStatistics score = match.GetStatistics();
-        string penalties = score.ShootOut.HasBegun ? $"  ({score.ShootOut.GetScored(0)}:{score.ShootOut.GetScored(1)})" : "";
+        string penalties = score.ShootOut.HasBegun ? $"  ({score.ShootOut.GetScored(0)}–{score.ShootOut.GetScored(1)})" : "";
         panel.Require<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}{penalties}";
         bool showsTime = launch.IsPaused && match.Options.TimeType > 0 && !score.ShootOut.HasBegun;
