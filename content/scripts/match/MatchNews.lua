@@ -15,7 +15,7 @@ local function Headline(kind, news)
         return Texts.Get(not news.won and "CupOut" or Season.IsCupWon() and "CupWon" or "CupThrough")
     end
     if kind == "moment" then return Texts.Get("TasksOfThree", news.tasks) end
-    return Texts.Get(news.given and "AnotherTime" or "JustPlayed")
+    return Texts.Get((news.given or news.lead < 0) and "AnotherTime" or "JustPlayed")
 end
 
 -- Other news, beginning with what matters for the next match.
