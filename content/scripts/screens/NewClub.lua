@@ -179,7 +179,8 @@ end
 
 function NewClub:Hints()
     local canGoBack = self.step and (self.step > 1 or OtherAccount())
-    return { { key = "Enter", pad = "A", text = "HintChoose" }, canGoBack and MenuBar.HintBack or nil }
+    local enter = steps[self.step] == "Name" and "HintGoOn" or "HintChoose"
+    return { { key = "Enter", pad = "A", text = enter }, canGoBack and MenuBar.HintBack or nil }
 end
 
 function NewClub:Hide()
