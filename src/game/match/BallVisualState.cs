@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Shows the ball where the simulation has it. Converts the axes: z points up in the simulation, y in the
+/// <summary>Displays the ball at its position in the simulation. Converts the axes: z points up in the simulation, y in the
 /// scene.</summary>
 public sealed class BallVisualState(Node node, string name)
 {

@@ -2,21 +2,20 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Passes input to the `MatchRunner`, which plays the match. In a local match, input comes from the user or from a
-/// recording; on its way, it is recorded and may start scenes of a lesson. In an online match, it comes from the
-/// server.</summary>
+/// <summary>Passes input to the `MatchRunner`, which plays the match. In a local match, the input of the user or of a recording
+/// is recorded, and passes through the lesson if there is one. In an online match, input comes from the server.</summary>
 sealed class InputChain : IDisposable
 {
     readonly MatchSetup setup;
     readonly PlayerInput controls;
     readonly MatchInputRecorder? matchRecorder;
 
-    /// <summary>The user's input or a recording, before any lesson. Also used to create a match that begins later than at
-    /// kick-off.</summary>
+    /// <summary>Input of the user or of a recording, before a lesson changes it. Also used to create a match that begins later
+    /// than at kick-off.</summary>
     public IMatchInput Source { get; }
     /// <summary>Connection to the other user. `null` in a local match.</summary>
     public OnlineSession? OnlineSession { get; private set; }
-    /// <summary>The lesson, if this match is one.</summary>
+    /// <summary>Runs the lesson. `null` in all other matches.</summary>
     public MatchRecorder? Lesson { get; private set; }
     /// <summary>Records scenes for new lessons. `null` in online matches and without a user.</summary>
     public SceneRecorder? SceneRecorder { get; private set; }
@@ -29,7 +28,8 @@ sealed class InputChain : IDisposable
         Source = matchRecorder ?? Source;
     }
 
-    /// <summary>Connects everything to the match, when it has been created. Returns the runner that plays it.</summary>
+    /// <summary>Connects the user's input, the lesson and the recorders to a newly created match. Returns the runner that plays
+    /// the match.</summary>
     public MatchRunner Connect(Launch launch, MatchSimulation match, CameraFollow camera)
     {
         controls.Attach(match, camera);

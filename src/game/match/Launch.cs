@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The running match: loads it, advances it once per tick, and ends it. Everything that shows the match gets it from
-/// here. For the order of events, see "From the menus to a match" in CONTRIBUTING.md.</summary>
+/// <summary>Loads a match, advances it once per tick, and ends it. All components that show the match get it from here. For the
+/// order of events, see "From the menus to a match" in CONTRIBUTING.md.</summary>
 public sealed class Launch : Component
 {
     const string firstMatchKey = AppConst.AppPrefix + "FirstTimeEnterGame";
@@ -36,7 +36,7 @@ public sealed class Launch : Component
     public OnlineMatch? Online => input?.OnlineSession?.Online;
     /// <summary>Round-trip time to the server in ms.</summary>
     public int Ping => Online == null ? 0 : MainManager.Instance.Alive()?.PingTime ?? 0;
-    /// <summary>The lesson, if this match is one.</summary>
+    /// <summary>Runs the lesson. `null` in all other matches.</summary>
     internal MatchRecorder? Lesson => input?.Lesson;
     /// <summary>Records scenes for new lessons. `null` in online matches and without a user.</summary>
     internal SceneRecorder? SceneRecorder => input?.SceneRecorder;
@@ -64,7 +64,7 @@ public sealed class Launch : Component
     /// <summary>Raised once, when the match has ended.</summary>
     internal event Action<MatchEndType>? Ended;
 
-    /// <summary>After all other components.</summary>
+    /// <summary>Runs after all other components.</summary>
     public override int Order => 1000;
 
     /// <summary>Queues a change to the match, which is made between two steps.</summary>
@@ -84,7 +84,7 @@ public sealed class Launch : Component
         Signals.On(MatchSignalKind.MatchEnds, this, signal => SendMessage(NotiConst.Match_End, (int)signal.A));
         Signals.On(MatchSignalKind.PauseWindow, this, signal =>
         {
-            // A user who reconnects to an online match also gets the signals of earlier time-outs.
+            // Ignore signals of earlier time-outs, which a user who reconnects to an online match also gets.
             if (Match!.IsSetting()) SendMessage(NotiConst.Match_Pause, (int)signal.A);
         });
         worker = new(RunSteps);
@@ -93,8 +93,8 @@ public sealed class Launch : Component
         App.Quits += worker.Stop;
     }
 
-    /// <summary>Starts to load a match. Play then begins by itself or, in a match from the menus, when they call
-    /// `GameStart`.</summary>
+    /// <summary>Starts to load a match. Play begins as soon as it is loaded; if the match was started from the menus, not before
+    /// they call `GameStart`.</summary>
     internal void InitGame(MatchSetup setup)
     {
         Setup = setup;
@@ -153,7 +153,7 @@ public sealed class Launch : Component
         else if (canBegin) GameStart();
     }
 
-    /// <summary>Begins play or, if the match is still loading, lets it begin right after that.</summary>
+    /// <summary>Begins play. If the match is still loading, play begins as soon as it is loaded.</summary>
     public void GameStart()
     {
         canBegin = true;
@@ -171,7 +171,7 @@ public sealed class Launch : Component
         IsPlaying = true;
         // A local match pauses while the window is minimised. An online match cannot.
         App.PausesWhenMinimised = Online == null;
-        // Both machines exchange input before the first step of an online match.
+        // An online match cannot play its first step yet: both machines exchange input before.
         if (Online != null) return;
         // The first steps are the slowest, also for the panels that react to them. Play them now, before the first frame.
         BeginSteps();
@@ -235,8 +235,9 @@ public sealed class Launch : Component
         catch (Exception fault) { Log.Error("TeamThreadError", fault); }
     }
 
-    /// <summary>Asks the server to change whether the computer plays for the user's team while he presses nothing. Both machines
-    /// then do so at the same step. Does nothing in a local match, which reads the settings.</summary>
+    /// <summary>Asks the server to change whether the computer plays for the user's team while the user presses nothing. The
+    /// change takes effect at the same step on both machines. Does nothing in a local match, which reads this from the
+    /// settings.</summary>
     public void SetRemoteAutoMode(int side, bool auto)
     {
         if (side == Match?.GetUserSide()) Online?.RequestHelp(auto);
@@ -261,7 +262,8 @@ public sealed class Launch : Component
             online.GiveUp();
             return;
         }
-        // Panels handle this like any other end; there, a developer may have entered another result.
+        // Notify the panels first, as when a match ends normally: on the debug panel, a developer may have entered another score,
+        // which then replaces the real one.
         SendMessage(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
         EndMatch(MatchEndType.MatchForceEnd);
     }

@@ -6,7 +6,7 @@ namespace Game;
 /// steps are played.</summary>
 public sealed class MatchScene
 {
-    /// <summary>How much of the celebration replays show, in ms after the goal.</summary>
+    /// <summary>Recording for replays stops this many ms after a goal, while the players still celebrate.</summary>
     const ulong celebrationInReplay = 2000;
 
     readonly MatchSimulation match;
@@ -136,7 +136,7 @@ public sealed class MatchScene
             Nets?.DeformGoalNets(ball.BallTouchesNet, Ball.WorldPosition, PresentTime);
             foreach (MatchPlayerView player in players) player.Show(PresentTime);
         }
-        // The trail shows a skill that is active now, so not in replays.
+        // The ball's trail belongs to a skill in live play, so replays hide it.
         if (match.IsPlayback()) ballTrail._OpenAfterImage = false;
         crew.UpdateVisibility();
         for (int i = 0; i < officials.Count; i++)

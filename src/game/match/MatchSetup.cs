@@ -26,7 +26,7 @@ sealed record MatchSetup
     public int AILevel { get; init; } = 100;
     /// <summary>Whether to show tutorial pages and tips, even if the row `Define` has none.</summary>
     public bool IsTutorial { get; init; }
-    /// <summary>Whether both teams know all rehearsed moves.</summary>
+    /// <summary>Whether both teams know all tactic routines.</summary>
     public bool KnowsMoves { get; init; }
     /// <summary>A skill or technique (by the key of its name), or a visual effect, to give to every player. Empty:
     /// none.</summary>
@@ -47,8 +47,8 @@ sealed record MatchSetup
     /// <summary>Recording to play back. `null`: none.</summary>
     [JsonIgnore] public RecordedMatch? Recording { get; init; }
 
-    /// <summary>Creates the match and plays it up to `StartAt`. `input`: used for that if there is a `Recording`; otherwise, the
-    /// computer plays both teams until then.</summary>
+    /// <summary>Creates the match and plays it up to `StartAt`. Until then, `input` controls the match if there is a `Recording`;
+    /// otherwise, the computer plays both teams.</summary>
     public MatchSimulation CreateMatch(IMatchInput? input = null)
     {
         TeamData[] teams = MakeTeams();

@@ -4,7 +4,7 @@ namespace Game;
 /// time to spare.</summary>
 sealed class QualityWatchdog
 {
-    /// <summary>Seconds in which a machine with a GPU draws a frame, at most. Other machines are slower.</summary>
+    /// <summary>Quality is only raised if a frame takes less than this time in seconds, which requires a GPU.</summary>
     const double gpuFrameTime = 0.004;
 
     /// <summary>Whether quality may change. Off while the game itself is measured.</summary>

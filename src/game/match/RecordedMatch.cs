@@ -43,8 +43,8 @@ sealed class RecordedMatch : IMatchInput
         }
     }
 
-    /// <summary>Numbers in each line: repeats, five for the input of each team, and five for the context. Files of older versions
-    /// lack the last two.</summary>
+    /// <summary>Numbers in each line: repeats, five for the input of each team, and five for the `InputContext`. Files of older
+    /// versions lack the last two.</summary>
     const int numbersPerLine = 1 + 5 + 5 + 5, minNumbersPerLine = numbersPerLine - 2;
 
     public int AvailableInputs => index < pieces.Count ? 1 : NextInput.AvailableInputs;

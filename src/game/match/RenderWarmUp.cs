@@ -11,7 +11,7 @@ sealed class RenderWarmUp : Component
     long firstFrame;
     MatchScene scene = null!;
 
-    /// <summary>After the director, which creates the background blur.</summary>
+    /// <summary>Runs after the `MatchDirector`, which creates the background blur.</summary>
     public override int Order => 53;
 
     internal static RenderWarmUp Make(Camera camera, MatchScene scene)
@@ -29,8 +29,8 @@ sealed class RenderWarmUp : Component
         Model trail = Add(footballer, new() { Shader = "Ghost", Blend = Blend.Alpha });
         trail.Bones = [.. footballer.Bones.Select(_ => trail.Node)];
 
-        // Names, lines and sparks are drawn in the stadium. Images of the match panel are also drawn on the screen, which uploads
-        // them to the GPU.
+        // Draw a text, particles, and every image of the match panel. Images are drawn both in the scene and on a canvas, as in
+        // the match, which also uploads their textures to the GPU.
         Texture line = new(2, 2) { Repeats = false, MipBias = -1 }, crest = new(2, 2);
         MatchPanelView.Instance!.News.PreloadBigBoard();
         IEnumerable<Texture?> panel = MatchPanelView.Instance.Node.All<Image>().Select(image => image.Texture);

@@ -13,8 +13,8 @@ static class StadiumScene
             _ => EScene.SceneBattle_new,
         };
 
-    /// <summary>Returns the layout of the stadium. Small pitches share one. A third of all matches are played in the
-    /// evening.</summary>
+    /// <summary>Returns the layout of the stadium. Small pitches of all sizes use the same stadium. A third of all matches are
+    /// played in the evening.</summary>
     static string GetLayout(MatchSetup setup) => (GetScene(setup) != EScene.SceneBattle_new, setup.Seed % 3 == 2) switch
     {
         (true, true) => "SceneBattle_small_evening",
@@ -30,7 +30,7 @@ static class StadiumScene
         Settings.Save();
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
-        // During a match, the whole image is smoothed instead of using multisampling, unless the user has chosen both.
+        // In a match, multisampling is off unless the user has turned on smooth edges.
         Quality.Multisampling = GameSettings.Instance.SmoothEdges ? 4 : 0;
         Assets.Make(GetLayout(setup), App.Scene);
         // Some layouts lack the following objects.

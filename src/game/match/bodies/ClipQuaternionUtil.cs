@@ -39,7 +39,8 @@ static class ClipQuaternionUtil
     public static Quaternion Squad(Quaternion q1, Quaternion s1, Quaternion s2, Quaternion q2, float t) =>
         SlerpNoFlip(SlerpNoFlip(q1, q2, t), SlerpNoFlip(s1, s2, t), 2 * t * (1 - t));
 
-    /// <summary>Interpolates between the keys q1 and q2. Until the next key, callers can pass s1 and s2 to `Squad`.</summary>
+    /// <summary>Interpolates between the keys q1 and q2. Also returns the control points s1 and s2, which callers can pass to
+    /// `Squad` until the next key.</summary>
     public static Quaternion SquadWithTangents(out Quaternion s1, out Quaternion s2, Quaternion q0, Quaternion q1, Quaternion q2,
         Quaternion q3, float t)
     {

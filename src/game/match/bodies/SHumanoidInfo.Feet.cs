@@ -54,9 +54,10 @@ public sealed partial class SHumanoidInfo
         public bool IsPlanted, HasPose;
     }
 
-    /// <summary>Height of the ankle when the shoe is flat on the ground, and maximum height for a planted foot.</summary>
+    /// <summary>In metres: height of the ankle when the shoe is flat on the ground, and maximum height for a planted
+    /// foot.</summary>
     const float soleHeight = 0.08f, plantedHeight = 0.105f;
-    /// <summary>Maximum distance between a planted foot and its position in the clip.</summary>
+    /// <summary>Maximum distance in metres between a planted foot and its position in the clip.</summary>
     const float maxOffset = 0.22f;
     const float releaseSeconds = 0.06f;
 

@@ -60,8 +60,8 @@ public sealed partial class SHumanoidInfo : Component
         Bones[index] = parent.Find<Node>(bone.name) ?? new Node(bone.name, parent) { Position = bone.offset.ToSceneVector() };
     }
 
-    /// <summary>Binds the skinned parts below a node to the bones of this model. They can't be found by name in the whole scene,
-    /// since one part is called "body" like a bone.</summary>
+    /// <summary>Binds the skinned parts below a node to the bones of this model. Searches only the bones for a name, since a part
+    /// of the model is also called "body".</summary>
     internal void Bind(Node parts)
     {
         foreach (Model part in parts.All<Model>())

@@ -9,7 +9,7 @@ sealed class SceneClip
     internal sealed class Track
     {
         public required string Name;
-        /// <summary>Index of its bone in the rig; -1 for the root, which does not rotate.</summary>
+        /// <summary>Index in the rig of the bone that this track moves; -1 for the root, which does not rotate.</summary>
         public int Bone;
         public required int[] Frames;
         public required Quaternion[] Rotations;

@@ -15,7 +15,7 @@ sealed class SecondaryMotion(Node[] bones)
     const float slidePerRadian = 0.11f;
     /// <summary>Maximum angle in radians for which the cloth slides.</summary>
     const float maxSlideAngle = 0.9f;
-    /// <summary>Metres that the cloth stands off the shorts per radian.</summary>
+    /// <summary>Metres that the cloth stands off the shorts per radian that the thigh is raised.</summary>
     const float gapPerRadian = 0.03f;
     /// <summary>How quickly hands close, per second.</summary>
     const float gripSpeed = 9;

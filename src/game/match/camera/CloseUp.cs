@@ -20,8 +20,8 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
 {
     /// <summary>Rate at which the camera follows the person, per second.</summary>
     const float pace = 7;
-    /// <summary>Fraction of the visible height by which the camera moves in per second, and fraction at which it stops: a player
-    /// may be shown until the user answers a question.</summary>
+    /// <summary>Fraction by which the visible height shrinks per second, and fraction at which this stops: a close-up can last
+    /// until the user answers a question.</summary>
     const float approach = 0.05f, minHeightPart = 0.85f;
     /// <summary>Limits of the camera position in metres: on the grass inside the advertising boards. For distant players, the
     /// camera is higher, to look over the others.</summary>

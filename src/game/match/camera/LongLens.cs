@@ -4,7 +4,8 @@ namespace Game;
 /// blurs them, which also costs less than a sharp background.</summary>
 sealed class LongLens
 {
-    /// <summary>Factor by which the background's resolution is reduced, and distance between blur samples in it.</summary>
+    /// <summary>Factor by which the background's resolution is reduced, and distance between blur samples in pixels of the
+    /// reduced image.</summary>
     const int divisor = 3;
     const float sampleDistance = 0.7f;
     /// <summary>Layer of the stands in the scene's layout.</summary>

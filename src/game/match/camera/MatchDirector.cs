@@ -111,7 +111,7 @@ public sealed class MatchDirector : Component
         }
         // If the user changed the camera while paused, cut to the new view immediately.
         if (view.CameraMoveType != lastView) (closeUp, showsStadium, lastView) = (null, false, view.CameraMoveType);
-        // The result is displayed over the last frame.
+        // When play has ended or the camera is stopped, keep the current close-up. The result is displayed over it.
         if (hasEnded || view.GetStop() || match.IsGameOver()) closeUp?.Film(camera, hasEnded);
         else if (introducedPlayer != null) FilmIntroduced(introducedPlayer);
         else
@@ -164,7 +164,7 @@ public sealed class MatchDirector : Component
         else if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
         {
             Show(taker, now + takerTime * 1000, CloseUpKind.Standing);
-            // A user who plays needs the normal view again, except for a penalty, when everybody waits.
+            // Film the kick itself only if no user plays, or for a penalty: for other restarts, the user needs the selected view.
             if (closeUp != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty)) shotAtGoal.Begin(restart);
         }
         // Show the scorer once more before the kick-off.
@@ -246,7 +246,7 @@ public sealed class MatchDirector : Component
         if (closeUp?.Target.Figure != player) Show(player, float.MaxValue, CloseUpKind.Portrait);
         if (closeUp == null) return;
         closeUp.Film(camera, hasEnded);
-        // Hide all others, so that nobody can be mistaken for him.
+        // Hide all other players, so that it is clear who is introduced.
         foreach (MatchPlayerView other in scene.Players)
             if (other != closeUp.Target) other.HideModel();
     }

@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Films a penalty or a free kick near the goal until the ball has arrived: over the taker's shoulder or, if the user
-/// has aimed it, from the same position as before.</summary>
+/// has aimed the kick, from the view in which he aimed.</summary>
 sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera camera)
 {
     /// <summary>Maximum time in seconds for which the camera stays on the shot after the kick.</summary>

@@ -39,7 +39,7 @@ public sealed class BallView : Component
     /// <summary>Removes expired effects.</summary>
     protected override void OnLateUpdate()
     {
-        // Match time would not do: it is set back when a story restarts.
+        // Use the frame clock, because match time is set back when a scene of the story is repeated.
         ulong now = match.FrameClock.GetTime();
         CheckHolder();
         for (int i = effects.Count - 1; i >= 0; i--)

@@ -10,7 +10,7 @@ public enum MarkShape
     Ring,
     /// <summary>A line along x, centred on the node.</summary>
     Line,
-    /// <summary>A line that fades backwards.</summary>
+    /// <summary>A line that fades out towards its rear end.</summary>
     Wake,
 }
 

@@ -103,8 +103,8 @@ public static class MatchEffectSpawner
 
     public static void ClearPools() => Pools.Clear();
 
-    /// <summary>Scales an effect. Mode 1 multiplies the size by `value`; mode 2 sets the horizontal scale to a tenth of
-    /// it.</summary>
+    /// <summary>Scales an effect. Mode 1 multiplies the size by `value`; mode 2 sets the horizontal scale to `value` /
+    /// 10.</summary>
     public static void ApplyScale(Node effect, int mode, int value) => effect.Scale = mode switch
     {
         1 => effect.Scale * value,

@@ -1,6 +1,7 @@
 namespace Game;
 
-/// <summary>Leaves copies of a model behind it, taken in turn from the children of its node.</summary>
+/// <summary>Leaves a trail of fading copies behind a moving model. The copies are children of this component's node, and are
+/// reused.</summary>
 public class MotionTrialEx : Component
 {
     Node? target;

@@ -199,10 +199,11 @@ public sealed class PlayerEffects : Component
         chains.RemoveAt(chain);
     }
 
-    /// <summary>For each team, the player who wears the effect of the club's title.</summary>
+    /// <summary>For each team, the controlled player. He wears the effect of the club's highest title, if it has one.</summary>
+    /// control.</summary>
     readonly MatchPlayer?[] titleBearers = new MatchPlayer?[2];
 
-    /// <summary>Passes the effect of the club's title on when another player is controlled.</summary>
+    /// <summary>When another player is controlled, moves the effect of the club's title to him.</summary>
     void ShowPlayer2d(int side)
     {
         MatchPlayer? player = match.IsHoldFlagSet() && !match.IsPlayback()

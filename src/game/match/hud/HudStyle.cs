@@ -16,7 +16,7 @@ public sealed class HudStyle
     /// <summary>Replaces club colours that would not stand out from the grass or the white lines.</summary>
     static readonly Color gold = new(1, 0.784f, 0.227f, 1);
 
-    /// <summary>For marks and texts in a single colour.</summary>
+    /// <summary>The club's colour, or gold if that would be hard to see. For marks and texts in a single colour.</summary>
     public Color Colour { get; }
     public Texture WhiteLine { get; } = MakeLine(Color.One);
     public Texture ClubLine { get; }

@@ -54,7 +54,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         if (UIManager.Instance.Alive()?.Creat<MatchPanelView>(LuaFramework.PanelId.Match) is { } made)
         {
             PanelManager.SetSorting(made.UIPanel!, SortingOrder);
-            // Below the scene, the panel is destroyed together with it.
+            // As a child of the scene, the panel is destroyed together with it.
             made.Node.Move(App.Scene);
             return made;
         }
@@ -159,7 +159,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
     protected override void OnLateUpdate()
     {
         if (!IsReady) UpdateLoading();
-        // The match is still loading, or its scene has been left and this panel is about to go with it.
+        // The match is still loading, or its scene has been left and this panel is about to be destroyed.
         if (Match == null || Launch.Scene == null) return;
         // Large text is only used during play: menus keep their size.
         bool menu = !IsReady || Menu.IsOpen || Launch.IsPaused || Match.IsGameOver();
@@ -167,15 +167,15 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         if (Match.IsGameOver() || Launch.IsPaused) return;
         Board.PutMatchTime();
         if (Replay.IsShowing) Replay.ReplayProcess();
-        // Before and after a period there is nothing to control.
+        // Before and after a period, the widgets are updated as not live: there is nothing to control.
         else PutUI(IsReady && Match.IsHoldFlagSet() && !Match.IsPlayback());
     }
 
     void UpdateLoading()
     {
         IsReady = Launch.IsPlaying;
-        // Meanwhile scripts introduce the captains. The panel is already drawn, too faint to be seen, so that its first frame in
-        // play takes no longer than the others.
+        // Until play begins, scripts introduce the captains. The panel is already drawn, too faint to be seen, so that its first
+        // frame in play takes no longer than the others.
         Main.Alpha = IsReady || !Launch.IsFromMenus ? 1 : almostInvisible;
         if (IsReady) MatchPart.FadeOut(loading);
         else

@@ -57,7 +57,7 @@ public abstract class MatchPart : Component
     {
         image.Visible = look.Crest != null;
         if (look.Crest == null) return;
-        // Otherwise texture filtering shows a thin line of the opposite edge.
+        // Don't repeat the texture, or filtering would show a thin line of the opposite edge.
         (image.Texture, look.Crest.Repeats) = (look.Crest, false);
     }
 

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The on-screen stick and buttons, which set these inputs while they are touched.</summary>
+/// <summary>Reads the on-screen stick and buttons, which set named inputs while they are touched.</summary>
 public sealed class TouchInputController : LocalController
 {
     public override ControllerKind Kind => ControllerKind.Gamepad;

@@ -11,7 +11,8 @@ sealed class GoalNets
     readonly HangingNet[] nets;
     Vector3 lastBall;
     float lastTime;
-    /// <summary>When and how hard, from 0 to 1, the goal frame was last hit. Replays pass this time again.</summary>
+    /// <summary>Match time in ms and force, from 0 to 1, of the last hit on a goal frame. When a replay reaches this time, the
+    /// net shakes again.</summary>
     (float Time, float Force) hit;
 
     public GoalNets(Node court) =>

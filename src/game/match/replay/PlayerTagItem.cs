@@ -9,7 +9,8 @@ public sealed class PlayerTagItem : ResettableItem
     public string playerKey = "";
     public string effectName = "";
     public EffectAction action;
-    /// <summary>How the effect is scaled. Mode 0: not at all; 1: multiplied by `scaleValue`; 2: width of a tenth of it.</summary>
+    /// <summary>How the effect is scaled. Mode 0: not at all; 1: size multiplied by `scaleValue`; 2: horizontal scale set to
+    /// `scaleValue` / 10.</summary>
     public int scaleMode, scaleValue;
     public EffectLook look = EffectLook.Default;
     /// <summary>The displayed effect. `null` until a replay creates it.</summary>

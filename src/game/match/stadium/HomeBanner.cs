@@ -5,7 +5,7 @@ namespace Game;
 /// <summary>The large banner over the home end. It is held up until the match begins, then lowered over people's heads.</summary>
 public sealed class HomeBanner : MatchComponent
 {
-    /// <summary>Seconds of play until it is lowered, and the time that this takes.</summary>
+    /// <summary>Seconds of play until the banner is lowered, and seconds that the lowering takes.</summary>
     const float lowerDelay = 2.5f, lowerDuration = 5;
 
     Model cloth = null!;
@@ -19,7 +19,7 @@ public sealed class HomeBanner : MatchComponent
         if (!hasCrest) SetCrest(match);
         float down = Math.Clamp((match.GetMatchClock() / 1000f - lowerDelay) / lowerDuration, 0, 1);
         cloth.Material.Set("raised", 1 - down * down * (3 - 2 * down));
-        // It is already down if the match starts later than at kick-off.
+        // The banner is already down if the match starts later than at kick-off.
         Node.Active = down < 1;
     }
 

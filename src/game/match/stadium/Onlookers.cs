@@ -3,7 +3,7 @@ namespace Game;
 /// <summary>People beside the pitch. Photographers and ball boys turn towards the ball.</summary>
 public sealed class Onlookers : Component
 {
-    /// <summary>Maximum turn in degrees from the resting direction, and how quickly they turn.</summary>
+    /// <summary>Maximum turn in degrees from the resting direction, and fraction of the remaining turn per second.</summary>
     const float maxTurn = 60, pace = 3;
 
     (Node Person, float Ahead)[] watching = [];

@@ -14,7 +14,7 @@ public sealed class Spectators : MatchComponent
     /// <summary>How excited each team's supporters are, from 0 to 1, and for how many seconds they will celebrate.</summary>
     readonly float[] mood = [calm, calm], celebrationLeft = [0, 0];
     bool hasColours;
-    /// <summary>Gusts of wind with calm in between.</summary>
+    /// <summary>Varies the wind in the fans' flags: gusts with calm in between.</summary>
     readonly PerlinNoise wind = new(3, 0.25f, 1.6f, 1);
 
     protected override void Listen(MatchSignalHub signals) => signals.On(MatchSignalKind.Goal, this, signal =>

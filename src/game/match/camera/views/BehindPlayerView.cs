@@ -69,9 +69,10 @@ sealed class BehindPlayerView(CameraFollow camera) : CameraView(camera)
 
     void LookBehindPlayer(MatchSimulation match, Vector3 at)
     {
-        // The further the ball is to the player's side, the further back and up the camera moves, in metres per metre.
+        // In metres: distance behind the player or the ball, and height of the camera. Both grow for each metre between player
+        // and ball across the pitch.
         const float behind = 9, behindForApart = 0.7f, high = 5, highForApart = 0.1f;
-        // Distance from the camera to the centre of the view.
+        // Distance in metres from the camera to the centre of the view.
         const float aimsAhead = 20, aimsAheadOfGoalKick = 18;
         MatchTeam team = match.GetLocalTeam();
         Vector3 player = GetGroundPosition(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;

@@ -35,7 +35,7 @@ public sealed class Captions : MatchPart
         container = main.Node.Require<Widget>("captions/place");
         plate = container.Node.Require<Widget>("plate");
         shade = main.Node.Require<Image>("captions/shade");
-        // Otherwise texture filtering shows its dark edge on the opposite side.
+        // Don't repeat the texture, or filtering would show its dark edge on the opposite side.
         if (shade.Texture != null) shade.Texture.Repeats = false;
         text = new(container.Node.Require<Widget>("caption"), keyGuide);
     }

@@ -51,7 +51,7 @@ public sealed class MatchNews : MatchPart
         string head = period switch
         {
             MatchPeriod.FirstHalf => LTLocalization.GetText("HalfTime"),
-            // A final that is still level goes on.
+            // If the match is not over, the score is level, and extra time or a penalty shoot-out follows.
             _ when match.GetReferee().IsMatchOver => GetResultTitle(match.GetStatistics()),
             MatchPeriod.SecondExtraTime => LTLocalization.GetText("ShootOut"),
             _ => LTLocalization.GetText("ExtraTime"),

@@ -94,8 +94,8 @@ public sealed class BallRoute : Component
         fromPlayer = toPlayer = null;
     }
 
-    /// <summary>Draws the route, in every tick of live play. What is visible only depends on the current state, also after a
-    /// replay.</summary>
+    /// <summary>Draws the route. Call in every tick of live play. Everything is drawn anew from the current state, so that it is
+    /// also right after a replay.</summary>
     public void Put2D()
     {
         if (hideRequested && (hideDelay -= App.Delta) <= 0) Reset();

@@ -93,7 +93,7 @@ public sealed class PlayerHubMgr : Component
     /// <summary>Makes ring and arrow follow this input, for example that of a recorded lesson.</summary>
     public void ChangeHID(InputController controller) => inputController = controller;
 
-    /// <summary>Asks for a push of the stick. `angle`: the direction in degrees from north, or null for no arrow.
+    /// <summary>Asks the user to push the stick. `angle`: direction of the arrow in degrees from north; null: no arrow.
     /// `anyDirection`: the stick has to be pushed, but the direction doesn't matter.</summary>
     public void ShowTargetRing(float? angle, bool anyDirection, Color colour)
     {

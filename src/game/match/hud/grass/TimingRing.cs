@@ -62,7 +62,7 @@ sealed class TimingRing
 
     public void Hide() => root.Hide();
 
-    /// <summary>Sets an arc around a fixed centre that grows with `value`, from 0 to 500.</summary>
+    /// <summary>Sets the length of the arc: from 60° at `value` 0 to 150° at 500. The middle of the arc stays in place.</summary>
     static void SetProgressRingArcAndRotation(int value, Ring ring)
     {
         const int middle = 120, turned = 150;

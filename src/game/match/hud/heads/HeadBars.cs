@@ -113,7 +113,7 @@ public sealed class HeadBars : MatchPart
     {
         canvas.Visible = true;
         if (live) WatchCharge();
-        // A tutorial page already says everything.
+        // The text of a tutorial page replaces those above the heads.
         if (!live || hud.IsCloseUp || hud.TutorialPages.IsOpen)
         {
             HideAll();
@@ -126,7 +126,7 @@ public sealed class HeadBars : MatchPart
         string nextKey = GetSwitchKey(next);
         bool showsTexts = GameSettings.Instance.IsCursorMode && match.Options.ShowPlayerInfo;
         textPositions.Clear();
-        // The controlled player comes first, then the next one: all others make way for them.
+        // The controlled player comes first, then the one to whom the user would switch. All others make way for them.
         if (GetHeadBar(controlled) is { } ownBar)
         {
             PrepareOwnBar(ownBar);

@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Kinds of displays above a player: for the controlled player, for the next one, for one whose stamina has changed, and
-/// for one whose name is shown.</summary>
+/// <summary>Styles of the display above a player's head: for the controlled player, for the next one (to whom the user would
+/// switch), for one whose stamina has changed, and for one whose name is shown.</summary>
 enum HeadBarStyle { None = -1, Self, NoBarAndName, OnlyBar, BarAndName }
 
 /// <summary>The display above a player's head: his marker, a single line of text, and his stamina bar below it.</summary>
@@ -32,7 +32,7 @@ public sealed class PlayerHeadBar
     readonly FloatingTipsManager tips;
     readonly Color colour;
     readonly bool ownSide;
-    /// <summary>Whether the story is about him: his name is then always shown.</summary>
+    /// <summary>Whether he is the user's own player in a story match. His name is then always shown.</summary>
     readonly bool isStoryPlayer;
     readonly string name;
 

@@ -126,7 +126,7 @@ public sealed class KeyGuide(Widget row)
     static string JoinLabels(params string[] names) =>
         string.Join(' ', names.Select(static name => KeyChoice.Label("key:", name)));
 
-    /// <summary>Label of the key that lets the computer play, and takes over again.</summary>
+    /// <summary>Label of the key that hands control to the computer, and back to the user.</summary>
     public static string AutoKey => KeyChoice.Label(Input.UsesPad ? "pad:" : "key:", "AutoPlay");
 
     /// <summary>Returns the label of the key, to be shown beside a text that asks for it. Empty on a touchscreen, where the text

@@ -14,8 +14,8 @@ public sealed class TutorialTips : MatchPart
     /// <summary>Minimum ms between two tips and between two pages.</summary>
     const ulong tipGap = 3000, pageGap = 6000;
     const float directionSeconds = 3;
-    /// <summary>Distances of the ball in units of 0.1 mm. Beyond `farFromGoal` and `farFromMiddle`, the tip to shoot
-    /// ends.</summary>
+    /// <summary>Distances of the ball in units of 0.1 mm. The tip to shoot ends beyond `farFromGoal` and `farFromMiddle`. The
+    /// tips to sprint and to pass only begin further than `ownThirds` and `upField` from the opponents' goal line.</summary>
     const long farFromGoal = 240000, farFromMiddle = 220000, ownThirds = 350000, upField = 300000;
     /// <summary>Distance in metres up to which an opponent is in the way.</summary>
     const float nearOpponent = 8;
@@ -136,7 +136,7 @@ public sealed class TutorialTips : MatchPart
         {
             if (!IsOver(tip)) return true;
             DeactivateTip();
-            // Users who have just taken over know what their keys do. The others need an explanation.
+            // If the user has just handed control to the computer, explain that the keys now tell the team what to do.
             if (tip == TutorialTip.CoachModeEnableTip && !match.GetLocalInputController().IsManualControl())
                 ShowTutorialPage(TutorialPage.CoachMode);
             return false;

@@ -35,7 +35,7 @@ public sealed class CameraWipe : MatchPart
     }
 
     /// <summary>Sweeps the band across the screen, in the colours of the team that has scored, or of the home team.
-    /// `alreadyCovered`: the band starts in front of everything.</summary>
+    /// `alreadyCovered`: the band already covers the screen when it starts.</summary>
     internal void Sweep(bool alreadyCovered)
     {
         int side = Math.Max(0, match.GetEventSide());

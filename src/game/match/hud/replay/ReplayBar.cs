@@ -7,7 +7,7 @@ public sealed class ReplayBar : MatchPart
 {
     /// <summary>Pixels by which the bar raises the caption, and frames per tick while the user scrubs.</summary>
     const float barHeight = 52, scrubSpeed = 1;
-    /// <summary>Delay before the note that the opponent is still watching. Usually both finish at the same moment, and no note
+    /// <summary>Seconds until the note that the opponent is still watching. Usually both finish at the same moment, and no note
     /// is needed.</summary>
     const float noteDelay = 1;
     /// <summary>Seconds from the start of a replay until the key that holds the image has an effect.</summary>

@@ -2,7 +2,7 @@ namespace Game;
 
 public enum JoystickType { Dynamic, Static }
 
-/// <summary>Length of which a joystick's radius is a fraction.</summary>
+/// <summary>How a joystick's radius is given: as a fraction of the widget's width or height, or in design pixels.</summary>
 public enum RadiusBase { Width, Height, UserDefined }
 
 /// <summary>The area where a dynamic joystick can appear under a finger.</summary>
@@ -16,7 +16,7 @@ public enum JoystickArea
 public sealed class ETCJoystick : Component
 {
     const int none = -1;
-    /// <summary>From this deflection on the stick counts as fully pushed.</summary>
+    /// <summary>Deflection from which on the stick counts as fully pushed.</summary>
     const float fullDeflection = 0.9f;
 
     Widget widget = null!;
@@ -248,7 +248,7 @@ public sealed class ETCJoystick : Component
             thumb.At = thumbRest + new Vector2(at.X, -at.Y);
         }
         if (thumbArrow == null) return;
-        // Follows the thumb, which would otherwise hide it.
+        // The arrow follows the thumb, which would otherwise hide it.
         if (thumb != null) thumbArrow.At = thumb.At + thumb.Size / 2;
         thumbArrow.Visible = stickState >= fullDeflection;
         thumbArrow.Node.Angles = new(0, 0, MathF.Atan2(thumbPosition.Y, thumbPosition.X) * 180 / MathF.PI);

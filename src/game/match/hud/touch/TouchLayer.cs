@@ -103,7 +103,8 @@ public sealed class TouchLayer
         modeButtonText.Value = LTLocalization.GetText(isAuto ? "TakeOver" : "LetThemPlay");
     }
 
-    /// <summary>Returns the user's request to the computer while it plays, as the key of a text in two lines.</summary>
+    /// <summary>Returns what a button asks of the computer while it plays for the user: the key of a text in two lines, without
+    /// the line's number. `null`: nothing.</summary>
     static string? GetRequestText(ButtonFunction button, bool attacks) => button switch
     {
         e_ButtonFunction_ShortPass => "Pass",
