@@ -171,7 +171,7 @@ public sealed class Launch : Component
         IsPlaying = true;
         // A local match pauses while the window is minimised. An online match cannot.
         App.PausesWhenMinimised = Online == null;
-        // An online match cannot play its first step yet: both machines exchange input before.
+        // An online match cannot play its first step yet: both machines first exchange input.
         if (Online != null) return;
         // The first steps are the slowest, also for the panels that react to them. Play them now, before the first frame.
         BeginSteps();

@@ -57,7 +57,7 @@ sealed class RenderWarmUp : Component
     protected override void OnStart()
     {
         scene.Director!.BlurBackground(true);
-        // If nothing is drawn, there is nothing to prepare.
+        // Without a visible window no frames are drawn, so there is nothing to prepare: end after one second.
         After(1, Node.Destroy);
     }
 

@@ -26,7 +26,7 @@ static class StadiumScene
     /// <summary>Replaces the current scene by a stadium, and starts to load the match there.</summary>
     public static void Open(MatchSetup setup)
     {
-        // Saved first, in case the graphics driver crashes in the match.
+        // Save the settings first, in case the graphics driver crashes in the match.
         Settings.Save();
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);

@@ -18,7 +18,7 @@ public sealed class CameraFollow : MatchComponent
     public int TargetPlayerID { get; set; } = 10;
     /// <summary>For replays that show a player, not a shot: sign of x of the nearer goal. Otherwise 0.</summary>
     public int TargetGoal { get; set; }
-    /// <summary>Distance in metres of the camera behind the scorer from him, in replays.</summary>
+    /// <summary>In replays: distance in metres between the scorer and the camera behind him.</summary>
     public float FollowViewOff1 { get; set; } = 6;
     /// <summary>Height in metres of the camera behind the scorer.</summary>
     public float FollowViewPosY1 { get; set; } = 2.5f;
@@ -26,7 +26,7 @@ public sealed class CameraFollow : MatchComponent
     public float FollowViewRotX1 { get; set; } = 11;
     /// <summary>Metres by which the camera behind the scorer is shifted across the pitch.</summary>
     public float FollowViewOffset3 { get; set; }
-    /// <summary>Seconds of control by the same player after which the camera may zoom in.</summary>
+    /// <summary>Seconds for which the user must control the same player before the classic view may zoom in.</summary>
     public float PossessionTimeMax { get; set; } = 5;
     /// <summary>Range in metres in which the classic view follows the ball, along and across the pitch.</summary>
     public Vector2 PosXFollow { get; set; } = new(-45, 45);
@@ -234,7 +234,7 @@ public sealed class CameraFollow : MatchComponent
         // Time step after a cut, in seconds: long enough for all eased values to reach their targets.
         const float cutDelta = 10;
         float delta = isCut ? cutDelta : App.Delta;
-        // The ball's displayed position is only up to date now.
+        // Reset the smoothed ball position only now, when the ball's displayed position is up to date.
         if (isCut) BallAverage.Ins?.Reset();
         isCut = false;
         if (viewRotation is { } rotation) Node.Rotation = rotation;

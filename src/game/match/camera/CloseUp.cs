@@ -26,7 +26,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
     /// <summary>Limits of the camera position in metres: on the grass inside the advertising boards. For distant players, the
     /// camera is higher, to look over the others.</summary>
     const float cameraZ = -38.4f, maxCameraX = 61, minCameraY = 1.3f;
-    /// <summary>Camera height for portraits: low, so that the background shows people instead of the lettering on the
+    /// <summary>Camera height in metres for portraits: low, so that the background shows people instead of the lettering on the
     /// boards.</summary>
     const float portraitCameraY = 0.35f;
     /// <summary>People who are closer to the camera than this fraction of the distance to the filmed person are hidden.</summary>

@@ -105,7 +105,7 @@ public sealed class MatchDirector : Component
         if (showsCrowd) return;
         if (match.IsPlayback())
         {
-            // The online opponent is still watching a replay that was not recorded on this machine.
+            // Show the stadium while the online opponent watches a replay that was not recorded on this machine.
             if (scene.Replay is { IsShowing: false }) FilmStadium(0);
             return;
         }

@@ -6,7 +6,7 @@ public sealed class GhostEffect : Component
 {
     readonly record struct GhostSnapshot(Matrix4x4 Matrix, double StartTime, Material Material);
 
-    /// <summary>Length of the line in seconds, and its width at the ball.</summary>
+    /// <summary>Length of the line in seconds, and its width at the ball in metres.</summary>
     const float lineTime = 0.5f, lineWidth = 0.12f;
     /// <summary>Size of the copies relative to the ball: smaller, so that they cannot be mistaken for it.</summary>
     const float copySize = 0.6f;

@@ -24,7 +24,7 @@ public sealed class Mark : Component
         Normals = [Vector3.UnitY, Vector3.UnitY, Vector3.UnitY, Vector3.UnitY],
         Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
     };
-    /// <summary>Margin around lines for their anti-aliased edge.</summary>
+    /// <summary>Margin in metres around lines, for their anti-aliased edge.</summary>
     const float margin = 0.3f;
 
     public MarkShape Shape { get; set; }

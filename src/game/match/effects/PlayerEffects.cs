@@ -200,7 +200,6 @@ public sealed class PlayerEffects : Component
     }
 
     /// <summary>For each team, the controlled player. He wears the effect of the club's highest title, if it has one.</summary>
-    /// control.</summary>
     readonly MatchPlayer?[] titleBearers = new MatchPlayer?[2];
 
     /// <summary>When another player is controlled, moves the effect of the club's title to him.</summary>

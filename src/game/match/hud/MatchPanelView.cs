@@ -105,7 +105,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         return made;
     }
 
-    /// <summary>Subscribes to the events of the match. `OnStart` would be too late: small matches can be loaded by then.</summary>
+    /// <summary>Subscribes to the events of the match. `OnStart` would be too late, because a small match may already have been
+    /// loaded.</summary>
     void ListenToMatch()
     {
         Launch = Launch.Instance!;

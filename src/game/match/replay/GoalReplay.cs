@@ -37,7 +37,7 @@ public sealed class GoalReplay
     /// <summary>Time of the event shown in slow motion: the shot, the foul or, without either, the end.</summary>
     ulong eventTime;
     bool wasPenalty, wasShot, wasFoul;
-    /// <summary>Indexes of the players who shot and who was fouled.</summary>
+    /// <summary>Index of the player who shot, and of the player who was fouled.</summary>
     int shooter, fouled;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
@@ -115,7 +115,7 @@ public sealed class GoalReplay
         waiting.Enqueue(tag);
     }
 
-    /// <summary>Switches to the new models of players who went in goal meanwhile.</summary>
+    /// <summary>Switches to the new models of players who have gone in goal since the last replay.</summary>
     void UpdateModels()
     {
         for (int i = 0; i < scene.Players.Count; i++)
@@ -174,7 +174,8 @@ public sealed class GoalReplay
         holdTime = 0;
         lastEffectFrame = -1;
         FirstView = CameraFollow.GetRandomViewType();
-        // From the stand, a penalty shows only waiting players, and events without a shot are far from any goal.
+        // Show a penalty from close up: from the stand, mostly waiting players would be visible. Show events without a shot from
+        // the stand: they can be far from the goals, at which the other views look.
         if (IsPenalty) FirstView = ECameraMove.closeview;
         else if (!wasShot && !runner.Match.GetRestartFlag()) FirstView = ECameraMove.classic;
         UpdateModels();
@@ -402,7 +403,7 @@ public sealed class GoalReplay
     /// too.</summary>
     public void Close() => runner.CloseReplay();
 
-    /// <summary>Discards the recording, because play continues elsewhere.</summary>
+    /// <summary>Discards the recording. Call when all players have been moved elsewhere, as at the start of a scene.</summary>
     internal void Reset()
     {
         foreach (ReplayTrack track in replayTrackedObjects) track.samples.clearOnNextAdd = true;

@@ -67,7 +67,7 @@ public sealed class EventStrips : MatchPart
     void ShowNext(ulong now)
     {
         shownStrip = null;
-        // The caption of a goal comes first.
+        // Wait until the caption of a goal and the big scoreboard have disappeared.
         if (hud.Captions.ShownRank == CaptionRank.Goal || !hud.Board.IsSmall) return;
         // News of the coach's tactics waits until there is nothing else to show.
         if (CheckPlayerEventMessage() || CheckStrategyEventMessage()) shownAtClock = Math.Max(1, now);
@@ -109,7 +109,7 @@ public sealed class EventStrips : MatchPart
         comes.Value = record.playerName;
         strip.Require<Text>("Num_In_2").Value = record.otherPlayerNumber;
         strip.Require<Text>("Name_In_2").Value = record.otherPlayerName;
-        // If a long name needs the space, hide the word. The arrows mean the same.
+        // Hide the word "Substitution" if a long name needs the space. The arrows mean the same.
         word.Visible = comes.At.X + KeyGuide.Measure(comes) + KeyGuide.Measure(word) + 8 < word.At.X + word.Size.X;
     }
 

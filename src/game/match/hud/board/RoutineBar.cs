@@ -54,7 +54,7 @@ public sealed class RoutineBar : MatchPart
         keyGuide.AddKey(finishingKey.Node, key.Button, key.Text, 20);
     }
 
-    /// <summary>Returns the button that completes a routine of this type, and the key of its label.</summary>
+    /// <summary>Returns the button that completes a routine of this type, and the text key of its label.</summary>
     internal static (ButtonFunction Button, string Text)? GetFinishingButton(int type) => type switch
     {
         1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),

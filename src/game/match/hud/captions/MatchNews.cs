@@ -72,8 +72,8 @@ public sealed class MatchNews : MatchPart
         After(seconds, hud.Board.ShowSmallBoard);
     }
 
-    /// <summary>Renders the big scoreboard once while the match loads. It opens the match, and its first frame would otherwise
-    /// take too long.</summary>
+    /// <summary>Renders the big scoreboard once while the match loads. The match begins with it, and its first frame would
+    /// otherwise take too long.</summary>
     internal void PreloadBigBoard()
     {
         hud.Captions.Show(CaptionRank.Goal, scoreboardBig, BoardSeconds, () => FillBigBoard(""));

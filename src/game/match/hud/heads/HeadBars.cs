@@ -89,7 +89,7 @@ public sealed class HeadBars : MatchPart
             After(1, hud.Tutorial.OnFatigueTipTimer);
     }
 
-    /// <summary>Remembers kicks that were released just before the power bar turned red. If it was a shot, the user is
+    /// <summary>Detects that the user has released a kick just before the power bar turns red. If the kick is a shot, he is then
     /// praised.</summary>
     void WatchCharge()
     {

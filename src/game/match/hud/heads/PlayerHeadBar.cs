@@ -145,7 +145,7 @@ public sealed class PlayerHeadBar
         widgets ??= (PlayerHeadBarWidgets)tips.GetTip(parent, TipKind.HeadBar);
         widgets.Root.Visible = Place2D(isControlled);
         FadeIfCrowded(taken);
-        // The marker of the next player is small enough to stay.
+        // The marker of the next player is small, so it stays visible even beside other texts.
         widgets.Root.Alpha = switchKey != null ? alpha : alpha * crowdingAlpha;
         // While the display fades out, its content stays as it was.
         if (!isWanted) return;
@@ -171,7 +171,7 @@ public sealed class PlayerHeadBar
     /// opponent then replace his own.</summary>
     bool IsWeakened()
     {
-        // Effects with a duration are left out: they hit several players at once, and nobody could read that.
+        // Ignore effects with a duration: they hit several players at once, and nobody could read so many texts.
         if (player.Skills.SkillHub?.Buffs.LatestDebuff is not { duration: 0 } buff
             || match.GetMatchClock() > buff.startTime + weaknessStays)
         {

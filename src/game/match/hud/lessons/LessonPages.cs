@@ -183,7 +183,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         if (zone != null) areas.ShowStaticArea(zone, match.GetUserPlayer(), true);
     }
 
-    /// <summary>Returns the index of the gesture that belongs to a button.</summary>
+    /// <summary>Returns the index of the screen position at which hints for a button are shown.</summary>
     public static int GetGuideIndex(int buttonIndex) => buttonIndex switch { 0 => 3, 1 or 5 => 0, 3 or 4 => 1, _ => 2 };
 
     // Where to run

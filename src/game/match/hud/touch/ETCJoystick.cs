@@ -153,7 +153,7 @@ public sealed class ETCJoystick : Component
 
     public void ChangeJoyToNormal() => ShowState(true);
 
-    /// <summary>Shows that the computer plays. Pushing the stick takes over.</summary>
+    /// <summary>Shows that the computer plays. The user takes over by pushing the stick.</summary>
     public void ChangeJoyToAuto() => ShowState(false);
 
     void ShowState(bool normal)
