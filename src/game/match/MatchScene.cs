@@ -6,8 +6,8 @@ namespace Game;
 /// steps are played.</summary>
 public sealed class MatchScene
 {
-    /// <summary>Recording for replays stops this many ms after a goal, while the players still celebrate.</summary>
-    const ulong celebrationInReplay = 2000;
+    /// <summary>Time in ms after a goal that is still recorded for replays. It includes the start of the celebration.</summary>
+    const ulong recordedAfterGoal = 2000;
 
     readonly MatchSimulation match;
     readonly BallVisualState ballState;
@@ -113,7 +113,7 @@ public sealed class MatchScene
         (Find(player)?.GroundPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 
     bool IsCelebrationOver =>
-        goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > celebrationInReplay;
+        goalTime != 0 && match.GetRestartFlag() && match.GetMatchTimeMs() - goalTime > recordedAfterGoal;
 
     /// <summary>Shows the current state of the match, or the next frame of a replay.</summary>
     internal void PresentFrame()

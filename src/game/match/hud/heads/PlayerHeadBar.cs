@@ -42,7 +42,7 @@ public sealed class PlayerHeadBar
     float slowValue = 1, alpha, crowdingAlpha = 1, tipAlpha, staminaAlpha, nameAlpha;
     /// <summary>Pixels per metre at his head.</summary>
     float pixelsPerMetre;
-    bool wasMarked, hadBall, isHelped, atEdge, isBehindScore;
+    bool wasControlled, hadBall, isHelped, atEdge, isBehindScore;
     GuideTip shownTip;
     /// <summary>The effect that weakens him, and a text with its name and the opponent's.</summary>
     (string Key, string Words) weakness = ("", "");
@@ -100,7 +100,7 @@ public sealed class PlayerHeadBar
     {
         ReturnWidgets();
         ResetForRestart();
-        wasMarked = hadBall = false;
+        wasControlled = hadBall = false;
     }
 
     public void ReturnWidgets()
@@ -123,9 +123,9 @@ public sealed class PlayerHeadBar
         slowValue = Math.Max(stamina, slowValue - slowBarSpeed * App.Delta);
 
         bool hasBall = !ownSide && match.GetPossessionPlayer() == player;
-        if (isControlled && !wasMarked) nameUntil = now + nameStays;
+        if (isControlled && !wasControlled) nameUntil = now + nameStays;
         if (hasBall && !hadBall) nameUntil = now + holderStays;
-        (wasMarked, hadBall) = (isControlled, hasBall);
+        (wasControlled, hadBall) = (isControlled, hasBall);
 
         // A routine of his team has just made him stronger: for a moment his name shows who it is.
         isHelped = ownSide && player.Skills.FindActiveMarkedBuff() is { } granted

@@ -15,8 +15,8 @@ public sealed class TutorialTips : MatchPart
     const ulong tipGap = 3000, pageGap = 6000;
     const float directionSeconds = 3;
     /// <summary>Distances of the ball in units of 0.1 mm. The tip to shoot ends beyond `farFromGoal` and `farFromMiddle`. The
-    /// tips to sprint and to pass only begin further than `ownThirds` and `upField` from the opponents' goal line.</summary>
-    const long farFromGoal = 240000, farFromMiddle = 220000, ownThirds = 350000, upField = 300000;
+    /// tips to sprint and to pass need a minimum distance to the opponents' goal line.</summary>
+    const long farFromGoal = 240000, farFromMiddle = 220000, sprintTipDistance = 350000, passTipDistance = 300000;
     /// <summary>Distance in metres up to which an opponent is in the way.</summary>
     const float nearOpponent = 8;
 
@@ -163,14 +163,14 @@ public sealed class TutorialTips : MatchPart
             TutorialTip.DefenseTip => gap && manual && other.CanPlayBall() && PossessionMs(other) > 3000,
             TutorialTip.ShootTip => gap && runs && manual && team.CanPlayBallAlone() && match.IsInShootingRange(),
             TutorialTip.SprintTip => gap && runs && manual && team.CanPlayBallAlone() && PossessionMs(team) > 1000
-                && match.GetDistanceToGoalLine() > ownThirds && IsFreeAhead(player),
+                && match.GetDistanceToGoalLine() > sprintTipDistance && IsFreeAhead(player),
             TutorialTip.CrossingTip => gap && runs && manual && team.CanPlayBallAlone()
                 && match.Areas.GetPlayerAreaValue(player, (int)PitchAreaGroup.CrossPass),
             TutorialTip.SkillTip => gap && runs && manual && team.CanPlayBall() && PossessionMs(team) > 1000
                 && match.GetReadySkill() != null,
             TutorialTip.CoachModeEnableTip => match.Options.IsFirstMatch && runs && team.CanPlayBallAlone() && seconds >= 3600,
             TutorialTip.CoachModePassTip => gap && runs && !manual && team.CanPlayBall() && PossessionMs(team) > 2000
-                && match.GetDistanceToGoalLine() > upField,
+                && match.GetDistanceToGoalLine() > passTipDistance,
             TutorialTip.CoachModeShootTip => runs && !manual && team.CanPlayBallAlone() && match.IsInShootingRange(),
             _ => false,
         };
