@@ -11,7 +11,8 @@ public sealed class MotionTrailRenderer : Component
     /// <summary>Time between two steps of the fade.</summary>
     Wait stepWait = Wait.NextTick;
 
-    /// <summary>Kind of trail. `Trail` copies fade once per `valueTimeDelay`, independently of the tick rate.</summary>
+    /// <summary>Kind of trail. For `Trail`, copies fade by one step per `valueTimeDelay`, independently of the tick
+    /// rate.</summary>
     public TrailMode Mode
     {
         get => field;

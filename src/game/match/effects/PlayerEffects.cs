@@ -160,8 +160,8 @@ public sealed class PlayerEffects : Component
         scene.Replay?.RegisterReplayTag(item);
     }
 
-    /// <summary>Hides all rings around a player but the newest, since two would blur into one. Around the controlled player, who
-    /// has a ring of his own, hides all.</summary>
+    /// <summary>Shows only the newest ring around a player, since two would blur into one. Around the controlled player, shows
+    /// none of them, because he has a ring of his own.</summary>
     void ShowNewestRing(MatchPlayer player)
     {
         bool hasRing = Controlled == player;

@@ -168,7 +168,7 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         if (Match.IsGameOver() || Launch.IsPaused) return;
         Board.PutMatchTime();
         if (Replay.IsShowing) Replay.ReplayProcess();
-        // Before and after a period, the widgets are updated as not live: there is nothing to control.
+        // The argument is false before and after a period, when there is nothing to control.
         else PutUI(IsReady && Match.IsHoldFlagSet() && !Match.IsPlayback());
     }
 

@@ -12,7 +12,8 @@ public static class UserPlayer
     /// mm.</summary>
     const long shootingDistance = 220000, shootingWidth = 200000;
 
-    /// <summary>Returns the player whom the user controls or, while the computer plays, would take over.</summary>
+    /// <summary>Returns the player whom the user controls. While the computer plays, returns the one whom the user would take
+    /// over.</summary>
     public static MatchPlayer GetUserPlayer(this MatchSimulation match) => match.GetLocalTeam().GetUserPlayer();
     public static MatchPlayer GetUserPlayer(this MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
 

@@ -11,8 +11,8 @@ public sealed class PlayerInput : IUserInput
     int pressed;
     bool isFetched;
     readonly FrameInput otherSituation = new();
-    /// <summary>Buttons whose keys are held, whatever they mean now, and the buttons that they meant when they were
-    /// pressed.</summary>
+    /// <summary>Bit masks. `held`: all buttons for which the held keys stand, with or without the ball. `pressedAs`: those for
+    /// which they stood when they were pressed.</summary>
     int held, pressedAs;
     /// <summary>Buttons that `IsAnythingPressed` ignores until they are released.</summary>
     int ignoredButtons;
@@ -97,9 +97,9 @@ public sealed class PlayerInput : IUserInput
     /// <summary>Whether a button is held that was pressed after the last `ClearPresses`.</summary>
     internal bool IsAnythingPressed => (current.buttons & ~ignoredButtons) != 0;
 
-    /// <summary>Gives held keys the meaning that they had when they were pressed. A user who wins the ball while pressing does
-    /// not pass it away with the same key, and keeps pressing if the ball is lost at once. Kicks are cancelled when the ball is
-    /// lost.</summary>
+    /// <summary>Gives held keys the meaning that they had when they were pressed. A user who wins the ball by pressing the ball
+    /// carrier does not pass it away with the same key, and goes on pressing if the ball is lost at once. Kicks are cancelled
+    /// when the ball is lost.</summary>
     void ApplyPressedMeaning(bool attacks)
     {
         int holds = (current.buttons | otherSituation.buttons) & LocalController.SharedButtons;

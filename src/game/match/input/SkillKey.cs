@@ -2,8 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>A single key for the skills of the controlled player. The match triggers a skill by a swipe over its own button; this
-/// key simulates both, and then acts as that button for as long as it is held.</summary>
+/// <summary>A single key for the skills of the controlled player. In the match, each skill has a button and is triggered by a
+/// swipe over it. This key simulates both, and then acts as that button for as long as it is held.</summary>
 sealed class SkillKey
 {
     const ButtonFunction none = ButtonFunction.e_ButtonFunction_Size;

@@ -13,7 +13,7 @@ public sealed class GoalReplay
     /// <summary>In ms, for replays without a goal: time shown after a shot and after a foul, and how far to go back if there was
     /// neither.</summary>
     const ulong outcome = 1500, aftermath = 800, lookBack = 5000;
-    /// <summary>In ms. Slow motion begins, and the second showing starts, this long before the shot.</summary>
+    /// <summary>In ms before the shot: start of the slow motion, and start of the second showing.</summary>
     const int slowMotionLead = 150, secondLead = 500;
     /// <summary>Speeds of slow motion in the first and the second showing.</summary>
     const float firstPace = 0.45f, secondPace = 0.6f;

@@ -5,8 +5,8 @@ namespace Game;
 // The crowd's reactions to play. Most spectators support the home team.
 public sealed partial class AudioMgr
 {
-    /// <summary>The crowd gets excited when an attack is this close to the goal line in metres, shouts when the ball is this
-    /// close to the goal, and calms down after this many seconds.</summary>
+    /// <summary>Distance in metres from the goal line at which an attack excites the crowd, distance of the ball from the goal at
+    /// which the crowd shouts, and seconds after which it calms down.</summary>
     const float danger = 27, near = 19, calmDelay = 1.8f;
     /// <summary>Seconds of celebration after a home goal, and of silence after an away goal.</summary>
     const float afterGoal = 11, afterAwayGoal = 9;

@@ -88,8 +88,8 @@ public sealed class MatchAudioMgr : Component
 
     int HostSide => Audio?.HostSide ?? 0;
 
-    /// <summary>Swaps home and away goals if the second team is the home team, since the simulation always takes the first one
-    /// for it.</summary>
+    /// <summary>Swaps home and away goals if the second team is the home team: the simulation treats the first team as the home
+    /// team.</summary>
     AudioPhase GetPhase(AudioPhase phase) => (HostSide, phase) switch
     {
         (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,

@@ -6,7 +6,7 @@ namespace Game;
 /// tactics.</summary>
 public sealed class EventStrips : MatchPart
 {
-    /// <summary>In ms: how long a strip is shown, and how long before that it begins to slide back.</summary>
+    /// <summary>In ms: how long a strip is shown, and how long before the end of that time it begins to slide back.</summary>
     const ulong stripTime = 3000, slideTime = 300;
     /// <summary>Height in design pixels at which a strip is hidden behind the scoreboard.</summary>
     const float hiddenY = -62, stripSpeed = 9;
@@ -145,8 +145,8 @@ public sealed class EventStrips : MatchPart
         if (message.kind == StrategyEventKind.StrategyEnd) return;
         bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
         if (recovers ? message.barTo <= message.barFrom + 4 : message.skillName == "") return;
-        // Recovered stamina is only shown for the user's own players, tactics also for the opponents. It is not shown for a
-        // goalkeeper who has just conceded a goal.
+        // Recovered stamina is only shown for the user's own players, and not for a goalkeeper who has just conceded a goal.
+        // Tactics are shown for both teams.
         if (recovers && (message.teamIndex != match.GetUserSide() || player?.IsGoalkeeper() == true)) return;
         StrategyEventMessage copy = match.Pools.hudTags.Acquire();
         (copy.kind, copy.teamIndex, copy.headIcon) = (message.kind, message.teamIndex, message.headIcon);

@@ -19,8 +19,8 @@ public sealed class Captions : MatchPart
     /// <summary>Area that a caption takes in the lower left corner, in design pixels.</summary>
     const float leftMargin = 64, textWidth = 480, textHeight = 200;
 
-    /// <summary>`container` holds all captions. `shade` darkens the corner behind them, `plate` the background of the text
-    /// elsewhere.</summary>
+    /// <summary>`container` holds all captions. `shade` darkens the lower left corner behind them. `plate` is the background of
+    /// captions in other places.</summary>
     Widget container = null!, plate = null!;
     Image shade = null!;
     CaptionText text = null!;

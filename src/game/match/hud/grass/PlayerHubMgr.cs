@@ -6,7 +6,7 @@ namespace Game;
 /// in, and the power of a kick. At the user's corners and free kicks, the aim replaces them.</summary>
 public sealed class PlayerHubMgr : Component
 {
-    /// <summary>Time in ms in which a kick is fully charged, and fraction of that from which on it is too strong.</summary>
+    /// <summary>Time in ms in which a kick is fully charged, and fraction of full charge above which it is too strong.</summary>
     const float fullCharge = 800, overchargeStart = 0.85f;
     /// <summary>Number of pieces and size of the gaps of the ring while the opponents have the ball.</summary>
     const int defencePieces = 4;

@@ -112,8 +112,8 @@ public sealed class PlayerHeadBar
         (widgets, alpha, tipAlpha, staminaAlpha, nameAlpha, shownTip) = (null, 0, 0, 0, 0, default);
     }
 
-    /// <summary>Updates what is shown above the player's head, in every tick of live play. `switchKey`: for the player whom the
-    /// user would switch to, the key that does so, or "" if it isn't shown; null for all others. `taken`: positions of more
+    /// <summary>Updates what is shown above the player's head. Call in every tick of live play. `switchKey`: null, except for the
+    /// player to whom the user would switch: the label of the key for that, or "" if it isn't shown. `taken`: positions of more
     /// important texts.</summary>
     internal void Put2D(Node parent, bool isControlled, string? switchKey, bool showsTexts, List<Vector2> taken)
     {

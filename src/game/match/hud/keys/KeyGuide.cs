@@ -129,8 +129,8 @@ public sealed class KeyGuide(Widget row)
     /// <summary>Label of the key that hands control to the computer, and back to the user.</summary>
     public static string AutoKey => KeyChoice.Label(Input.UsesPad ? "pad:" : "key:", "AutoPlay");
 
-    /// <summary>Returns the label of the key, to be shown beside a text that asks for it. Empty on a touchscreen, where the text
-    /// alone is clear.</summary>
+    /// <summary>Returns the label of the key, to be shown beside a text that asks the user to press it. Empty on a touchscreen,
+    /// where the text alone is clear.</summary>
     public string TipFor(ButtonFunction button) => !UsesTouch ? KeyFor(button)
         // There is no touch button for high passes: the user pushes the sprint stick to the right.
         : button == e_ButtonFunction_HighPass ? LTLocalization.GetText("Speed") + " →" : "";

@@ -155,7 +155,7 @@ public sealed class TutorialPages : MatchPart
             return;
         }
         pageSeconds += App.Delta;
-        // Keys pressed while the user reads are ignored. The one that closes the page counts in the match.
+        // Keys pressed while the user reads are ignored. The key that closes the page also counts in the match.
         if (pageSeconds < minPageSeconds || hud.Menu.HasKeys) launch.Controls.ClearPresses();
         else if (launch.Controls.IsAnythingPressed || hud.IsConfirmed || Input.Pressed("mouse:Left")) OnTouchUp();
     }

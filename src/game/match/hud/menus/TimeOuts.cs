@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Time-outs: whose it is, how long it lasts, and a close-up of the team's captain.</summary>
+/// <summary>Time-outs: which team has one, how long it lasts, and a close-up of the team's captain.</summary>
 public sealed class TimeOuts : MatchPart
 {
     /// <summary>Type of the pause with which a granted time-out begins, and duration of a time-out.</summary>
