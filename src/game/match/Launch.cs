@@ -271,7 +271,7 @@ public sealed class Launch : Component
     /// <summary>Ends the match, stores the result, and reports it to the menus.</summary>
     public void EndMatch(MatchEndType reason)
     {
-        // Ending the match sends a signal, whose handler calls this method again.
+        // Ending the match sends a signal, whose handler calls this method again. Ignore that call.
         if (runner == null || HasEnded) return;
         HasEnded = true;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);

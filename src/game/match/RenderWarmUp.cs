@@ -24,7 +24,7 @@ sealed class RenderWarmUp : Component
         Add(ball, new() { Shader = "Plain" });
         Add(ball, new() { Shader = "Contact", Blend = Blend.Decal });
         Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha });
-        // Several equal objects are drawn with the instanced variant of the shader.
+        // Two objects, because several equal ones are drawn with the instanced variant of the shader.
         for (int i = 0; i < 2; i++) Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha, Queue = 1 });
         Model trail = Add(footballer, new() { Shader = "Ghost", Blend = Blend.Alpha });
         trail.Bones = [.. footballer.Bones.Select(_ => trail.Node)];

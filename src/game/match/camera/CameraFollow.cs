@@ -307,7 +307,7 @@ public sealed class CameraFollow : MatchComponent
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         float ahead = !isReplay && match.GetPossessionPlayer()?.IsAboutToHitLongBall == true ? lead + longBallLead : lead;
         easedLead = Maths.Lerp(easedLead, attack * ahead, delta);
-        // The players in front of goal are the target of a corner.
+        // Before a corner, look towards the players in front of goal, where the ball will go.
         bool corner = WaitsForCorner(match);
         goalmouthWeight = Maths.Lerp(goalmouthWeight, corner ? toGoalmouth : 0, (corner ? therePace : backPace) * delta);
         Vector3 at = target.Position + targetLag * anticipation;

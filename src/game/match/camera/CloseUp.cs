@@ -112,11 +112,12 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         // Takers of restarts are always filmed from the side of the main camera.
         if (isTaker) return best;
         FilmFrom(-cameraZ);
-        // Players celebrate at the corner flag, where another camera waits.
+        // Also try the position of the camera at the corner flag, where players celebrate.
         Try(new(-inward * 59, minCameraY, body.Z < 0 ? cameraZ : -cameraZ));
         return best;
 
-        // From the middle of the pitch outwards, so that the stands and the corner flag are behind him.
+        // Tries several positions, starting with those nearer to the middle of the pitch, from where the stands and the corner
+        // flag are behind the player.
         void FilmFrom(float z)
         {
             float far = Math.Clamp(Math.Abs(body.Z - z) / 70, 0, 1);
@@ -212,7 +213,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         else if (isTaker && scene.Referee is { } referee && IsBefore(referee)) hidden.Add(referee);
         if (kind is CloseUpKind.Standing or CloseUpKind.Running || target is not MatchPlayerView { Player: var shownPlayer })
             return;
-        // After a draw, there are no embraces.
+        // After a draw, nobody embraces the key player, so he is shown alone.
         bool isAlone = IsPortrait || isResult && match.GetStatistics().GetLead(0) == 0;
         // A long lens makes players far behind him appear at his side.
         float beside = isAlone ? 15 : 1.5f;

@@ -61,7 +61,7 @@ public sealed class MatchDirector : Component
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
             goalTime = signal.Time;
-            // There is no celebration of an own goal.
+            // After an own goal, the camera shows the player who scored it, but no celebration.
             (scorer, ownGoalScorer) = signal.C == 1 ? (-1, signal.Player) : (signal.Player, -1);
             if (signal.Side is 0 or 1 && scorer >= 0) lastScorers[signal.Side] = scorer;
         });
@@ -69,7 +69,7 @@ public sealed class MatchDirector : Component
         signals.On(MatchSignalKind.PlayResumes, this, signal => shotAtGoal.OnKick(signal.Time));
         signals.On(MatchSignalKind.MatchEnds, this, _ => hasEnded = true);
         signals.On(MatchSignalKind.ReplayBegins, this, _ => EndCutaway());
-        // The time-out panel decides whom to show.
+        // Return to the selected view: the time-out panel decides whom to show.
         signals.On(MatchSignalKind.PauseWindow, this, _ => EndCutaway());
         // The clock may have been set back, which invalidates all stored times.
         signals.On(MatchSignalKind.SituationBegins, this, _ =>
@@ -95,7 +95,7 @@ public sealed class MatchDirector : Component
     protected override void OnLateUpdate()
     {
         ChooseView();
-        // At the end of a period, the list of scorers may cover the ball, so hide it.
+        // At the end of a period, the list of scorers may cover part of the ball, so hide the ball.
         ballMagnifier.Magnify(isHidden: closeUp?.Kind == CloseUpKind.Result);
     }
 

@@ -81,7 +81,7 @@ sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera c
             if (other.Player != taker) LeaveOut(other);
         if (scene.Referee is { } referee) LeaveOut(referee);
 
-        // Players waiting behind the taker must not hide him.
+        // Hides a person who waits behind the taker, and could cover him.
         void LeaveOut(BodyView other)
         {
             const float beside = 3.6f;

@@ -51,7 +51,7 @@ public sealed class DrawArea : Component
             for (int i = 0; i < 4; i++)
             {
                 var (from, to) = (corners[i], corners[(i + 1) % 4]);
-                // Where two lines meet, one is drawn above the other.
+                // The lines slope slightly, so that at most corners one is drawn above the other.
                 points[8 * wing + 2 * i] = new(from.X, i + wing == 0 ? low : high, from.Z);
                 points[8 * wing + 2 * i + 1] = new(to.X, i + wing == 0 ? high : low, to.Z);
             }

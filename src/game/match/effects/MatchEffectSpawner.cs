@@ -36,7 +36,7 @@ public static class MatchEffectSpawner
             EnsureEffectPool(team.GetTeamData().GetClubTitleEffect(), 2);
             EnsureEffectPool(team.GetTeamData().Wings, defaultCount);
         }
-        // A player may bring a skill that the tables no longer have.
+        // Skip skills and techniques that the tables no longer contain.
         foreach (int id in skills)
             if (match.Tables.GetPlayerSkillListByID(id) is { } skill) Preload(match, skill.Effect, skill.BuffID, skill.ShowUI);
         foreach (int id in techs)

@@ -71,7 +71,7 @@ public sealed class PlayerEffects : Component
         ActiveEffect? known = activeEffects.Find(effect => effect.Player == player && effect.effectName == signal.Text);
         if (known is { effectTransform.IsAlive: false })
         {
-            // The effect was destroyed with the player's previous model.
+            // The effect was destroyed with the player's previous model, so forget it.
             activeEffects.Remove(known);
             known.Reset();
             known = null;

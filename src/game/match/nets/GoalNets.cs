@@ -21,7 +21,7 @@ sealed class GoalNets
     static HangingNet MakeNet(Model model)
     {
         Mesh mesh = model.Mesh!;
-        // The mesh may be shared with another match.
+        // Copy the mesh, because another match may use it, too.
         model.Mesh = new()
         {
             Vertices = [.. mesh.Vertices], Normals = mesh.Normals, Uvs = mesh.Uvs, Tints = mesh.Tints, Triangles = mesh.Triangles,

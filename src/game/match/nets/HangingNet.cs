@@ -41,7 +41,7 @@ sealed class HangingNet
 
         int Knot(Vector3 point)
         {
-            // Panels that were modelled separately differ in the last digit.
+            // Round the position, because panels that were modelled separately differ in the last digit.
             Vector3 rounded = new(MathF.Round(point.X, 3), MathF.Round(point.Y, 3), MathF.Round(point.Z, 3));
             if (!known.TryGetValue(rounded, out int knot)) known.Add(rounded, knot = known.Count);
             return knot;

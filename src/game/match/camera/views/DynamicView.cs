@@ -30,7 +30,7 @@ sealed class DynamicView(CameraFollow camera) : CameraView(camera)
         float attack = match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         easedAttackSign = Maths.Lerp(easedAttackSign, attack, pace * delta);
         float along = GetFraction(ball.X, -dynamicReach, dynamicReach);
-        // Moves less for a ball on the far side.
+        // The camera moves less for a ball on the far side.
         float x = (2 * along - 1) * dynamicReach * (1 - GetFraction(ball.Z, -30, 30) / 3) + leansForward * easedAttackSign;
         targetPosition = new(x, 20, -71);
         (targetRotation, float fov) = GetLens(GetFraction(ball.Z, -20, 15), along);

@@ -55,7 +55,7 @@ sealed class BehindGoalView(CameraFollow camera) : ReplayView(camera)
 
     (Quaternion, float) AimFromBehindGoal(Vector3 at, bool keepInPitch)
     {
-        // `target` lags behind a hard shot, but the goal must be visible in time.
+        // Use the ball's position if it is ahead: `target` lags behind a hard shot, but the goal must be visible in time.
         float ahead = Math.Max(at.X * sideSign, Camera.targetball.WorldPosition.X * sideSign);
         float near = Math.Clamp((ahead - GoalLine + 48) / 50, 0, 1), farthest = GoalLine - 18;
         float x = keepInPitch ? Math.Clamp(at.X, -farthest, farthest) : at.X;

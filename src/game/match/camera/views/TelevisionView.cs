@@ -21,7 +21,7 @@ sealed class TelevisionView(CameraFollow camera) : CameraView(camera)
         // Limits of `aim` in metres: distance from the goal line, and z towards the near and the far touchline.
         const float beforeEnd = 7, nearest = -24, farthest = 15;
         const float defaultSpread = 19.5f, reductionAtEnd = 2.5f, forFarBall = 28, forNearCorner = 22;
-        // At this distance from the near touchline, both the corner flag and the players in front of goal are visible.
+        // Distance in metres from the near touchline at which both the corner flag and the players in front of goal are visible.
         const float insideNearLine = 13;
         const float aimTime = 0.5f, wideningPace = 2, narrowingPace = 0.8f;
         // The camera slides along the pitch with play, and keeps the ball slightly below the centre of the image.
@@ -32,7 +32,7 @@ sealed class TelevisionView(CameraFollow camera) : CameraView(camera)
         float end = GoalLine - beforeEnd;
         at = new(Math.Clamp(at.X, -end, end), 0, near ? insideNearLine - Camera.TouchLine : Math.Clamp(at.Z, nearest, farthest));
         aim = Maths.Damp(aim, at, ref aimSpeed, aimTime, delta);
-        // Goal kicks and kick-offs travel far.
+        // Widen the view for goal kicks and kick-offs, which travel far.
         bool far = restart.active && !match.GetRestartFlag() && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
         spread = Maths.Lerp(spread,
             far ? forFarBall : near ? forNearCorner : defaultSpread - reductionAtEnd * Math.Abs(aim.X) / end,

@@ -45,7 +45,7 @@ public sealed class RoutineBar : MatchPart
             dots[i].Visible = i < steps.Length;
             dots[i].Color = style.Colour;
         }
-        // The key follows the last dot, and moves on when more dots are added.
+        // Place the key behind the last dot. It moves on when dots are added.
         if (nextType > 0) finishingKey.At = new(Math.Min(steps.Length, dots.Length) * DotGap + 9, 0);
         if (nextType == finishingType && nextType > 0) return;
         finishingType = nextType;

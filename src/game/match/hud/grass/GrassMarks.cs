@@ -132,7 +132,7 @@ public sealed class GrassMarks : MatchPart
 
     internal void ShowAttackDirection()
     {
-        // The crests and the arrows would overlap.
+        // Hide the crests, which the arrows would cover.
         teamLogo.ShowTeamLogo(false);
         teamLogo.ShowAttackDirection(match.GetUserSide(), style.Colour);
     }

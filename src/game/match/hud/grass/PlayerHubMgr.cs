@@ -8,7 +8,8 @@ public sealed class PlayerHubMgr : Component
 {
     /// <summary>Time in ms in which a kick is fully charged, and fraction of full charge above which it is too strong.</summary>
     const float fullCharge = 800, overchargeStart = 0.85f;
-    /// <summary>Number of pieces and size of the gaps of the ring while the opponents have the ball.</summary>
+    /// <summary>Number of pieces of the ring while the opponents have the ball, and fraction of each piece that is left
+    /// out.</summary>
     const int defencePieces = 4;
     const float defenceGap = 0.3f;
     const float pulseSeconds = 0.35f, pulseSize = 0.22f;

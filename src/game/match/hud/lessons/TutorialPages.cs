@@ -50,7 +50,7 @@ public sealed class TutorialPages : MatchPart
         if (++step < row.TextDetail.Split('|').Length)
         {
             SetGuidePage();
-            // Later steps are shorter, and the user knows how to continue.
+            // Later steps need less time: they are shorter, and the user knows how to continue.
             (pageSeconds, guidePage!.Alpha) = (minPageSeconds / 2, 1);
             launch.Controls.ClearPresses();
             return;
@@ -84,7 +84,7 @@ public sealed class TutorialPages : MatchPart
         guidePage?.Node.Destroy();
         guidePage = Assets.Make("ui://Match/Page", main.Node)!.Require<Widget>();
         guidePage.Size = main.Size;
-        // Behind the scoreboard, so that the page does not darken it.
+        // Draw the page behind the scoreboard, so that the scoreboard stays bright.
         guidePage.Node.Index = main.Node.Require<Node>("MatchItem").Index;
         SHumanoidInfo? rig = launch.Scene!.Find(match.GetUserPlayer())?.GetHumanoidInfo();
         Vector2 playerPosition = ToPanelPosition(rig?.Bones[SHumanoidInfo.Spine].WorldPosition ?? subject);

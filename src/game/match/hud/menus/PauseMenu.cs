@@ -21,7 +21,7 @@ public sealed class PauseMenu : MatchPart
 
     internal override void End()
     {
-        // An online match may end while the menu and its confirmation are open.
+        // Close the menu and its confirmation: an online match may end while they are open.
         if (pausePanel != null) CmWaitView.Instance.Alive()?.CloseTips();
         Continue();
         base.End();

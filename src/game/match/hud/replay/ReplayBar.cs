@@ -95,7 +95,7 @@ public sealed class ReplayBar : MatchPart
             (scrubKey, pad ? "L" : "← →", "BackAndForth"), (holdKey, pad ? "X" : "Space", "HoldPicture"),
         })
         {
-            // On a touchscreen, users drag the bar itself.
+            // On a touchscreen, users drag the bar itself, so hide the hint for the keys that do this.
             slot.Visible = slot != scrubKey || !keyGuide.UsesTouch;
             if (!slot.Visible) continue;
             foreach (Node child in slot.Node.Children.ToArray()) child.Destroy();

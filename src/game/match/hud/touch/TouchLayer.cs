@@ -103,8 +103,8 @@ public sealed class TouchLayer
         modeButtonText.Value = LTLocalization.GetText(isAuto ? "TakeOver" : "LetThemPlay");
     }
 
-    /// <summary>Returns the text key of what a button asks of the computer while it plays for the user. `null`: nothing. The text
-    /// has two lines, whose keys end in 1 and 2.</summary>
+    /// <summary>Returns the text key of the request that a button makes while the computer plays for the user. `null`: none. The
+    /// text has two lines, whose keys end in 1 and 2.</summary>
     static string? GetRequestText(ButtonFunction button, bool attacks) => button switch
     {
         e_ButtonFunction_ShortPass => "Pass",
