@@ -173,6 +173,21 @@ public class KcpTests
         Assert.InRange(responseBytes, KcpSession.HeaderSize, 50000);
     }
 
+    /// <summary>Regression: reading such a message threw an exception, so a client could flood the server's log.</summary>
+    [Fact]
+    public void AMessageWithoutItsLastFragmentIsNeverComplete()
+    {
+        List<byte[]> datagrams = [];
+        KcpSession sender = new(7, (bytes, length) => datagrams.Add(bytes[..length])), receiver = new(7, (_, _) => { });
+        sender.NoDelay(1, 10, 2, 1);
+        sender.Send(new byte[2752]);
+        sender.Flush(false);
+        datagrams[1][5] = 1;
+        foreach (byte[] datagram in datagrams) receiver.Input(datagram, true, true);
+        Assert.Equal(-1, receiver.PeekSize());
+        Assert.Equal(-1, receiver.Recv(new byte[4096]));
+    }
+
     [Fact]
     public void InvalidDatagramsAreRejected()
     {

@@ -165,10 +165,11 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
         lock (gate)
         {
             kcp.Tick();
-            while (kcp.PeekSize() is > 0 and var size)
+            while (kcp.PeekSize() is >= 0 and var size)
             {
                 byte[] message = new byte[size];
-                if (kcp.Recv(message) > 0) Report(message);
+                kcp.Recv(message);
+                Report(message);
             }
         }
     }

@@ -150,7 +150,7 @@ sealed class MatchRelay : IDisposable
             }
             catch (SocketException) when (!isStopping) { }
             catch (Exception) when (isStopping) { return; }
-            catch (Exception fault) { options.Log($"Error in a datagram: {fault}"); }
+            catch (Exception fault) { Log.Warn(default, $"Error in a datagram: {fault}"); }
         }
     }
 

@@ -141,16 +141,13 @@ public sealed class KcpSession
     /// <summary>Returns the size of the next message, or -1 if none is complete.</summary>
     public int PeekSize()
     {
-        if (!receiveQueue.TryPeek(out Segment? first)) return -1;
-        if (first.Fragment == 0) return first.Data.ReadableBytes;
-        if (receiveQueue.Count <= first.Fragment) return -1;
         int size = 0;
         foreach (Segment segment in receiveQueue)
         {
             size += segment.Data.ReadableBytes;
-            if (segment.Fragment == 0) break;
+            if (segment.Fragment == 0) return size;
         }
-        return size;
+        return -1;
     }
 
     public int Recv(Span<byte> buffer)
