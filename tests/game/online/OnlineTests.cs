@@ -148,6 +148,32 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.True(match.TryContinue());
     }
 
+    /// <summary>Regression: the client stopped reading at an empty message.</summary>
+    [Fact]
+    public void AnEmptyMessageDoesNotBlockTheNextOne()
+    {
+        const int conversation = 1;
+        List<int> received = [];
+        using UdpClient socket = new(new IPEndPoint(IPAddress.Loopback, 0));
+        using KcpUdpClient client = new((id, _) => received.Add(id)) { Conv = conversation };
+        client.Connect("127.0.0.1", ((IPEndPoint)socket.Client.LocalEndPoint!).Port);
+        client.StartKcp();
+        client.Send([1], 1);
+        IPEndPoint? from = null;
+        socket.Receive(ref from);
+        KcpSession server = new(conversation, (datagram, length) => socket.Send(datagram, length, from));
+        server.NoDelay(1, 10, 2, 1);
+        server.Send([]);
+        server.Send([7, 0]);
+        server.Flush(false);
+        Assert.True(SpinWait.SpinUntil(() =>
+        {
+            client.Tick(0);
+            return received.Count > 0;
+        }, 5000));
+        Assert.Equal([7], received);
+    }
+
     /// <summary>Passes everything that the game sends over UDP to `server`.</summary>
     sealed class DirectLine(KcpSession server) : KcpUdpClient.IDatagramFilter
     {
