@@ -66,7 +66,12 @@ public sealed class MatchNews : MatchPart
 
     internal void ShowBigBoard(string head, float seconds)
     {
-        if (hud.Captions.Shows(scoreboardBig) && head == "") return;
+        if (hud.Captions.Shows(scoreboardBig) && head == "")
+        {
+            // When the second half begins, the title must no longer be "Half-time".
+            if (match.GetPeriod() == MatchPeriod.SecondHalf) FillBigBoard("");
+            return;
+        }
         hud.Board.IsSmall = false;
         hud.Captions.Show(CaptionRank.Goal, scoreboardBig, seconds, () => FillBigBoard(head));
         After(seconds, hud.Board.ShowSmallBoard);
