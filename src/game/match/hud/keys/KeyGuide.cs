@@ -118,7 +118,7 @@ public sealed class KeyGuide(Widget row)
     public string KeyFor(ButtonFunction button) => button switch
     {
         MatchKeys.Sideways => Input.UsesPad ? "L" : JoinLabels("Left", "Right"),
-        MatchKeys.Stick => Input.UsesPad ? "L" : JoinLabels("Left", "Up", "Down", "Right"),
+        MatchKeys.Stick => Input.UsesPad ? "L" : JoinLabels("Up", "Left", "Down", "Right"),
         MatchKeys.Pause => Input.UsesPad ? "Start" : "Esc",
         _ => Input.UsesPad ? pad.KeyFor(button) : keyboardInput.KeyFor(button),
     };
