@@ -55,7 +55,7 @@ public sealed class PointInMatrixTestA : Component
         while (!match.IsGameOver())
         {
             runner.Tick();
-            if (match.GetMatchTimeMs() < from * 1000 || match.GetHolder() is not { } passer) continue;
+            if (match.GetMatchTimeMs() < from * 1000 || match.GetPossessionPlayer() is not { } passer) continue;
             FixVector3 start = passer.GetPosition().FlattenZ();
             int direction = passer.GetTeam().GetAttackDirection();
             FixVector3[] before =
