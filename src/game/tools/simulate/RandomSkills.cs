@@ -26,6 +26,10 @@ static class RandomSkills
         [SkillBehaviourKind.TacticBuff] = 1, [SkillBehaviourKind.ChanegeRageAtk] = 3, [SkillBehaviourKind.ChanegeRageDef] = 3,
     };
 
+    /// <summary>Ends of the enums. `MatchPhaseChange` and later events do not occur in skill files.</summary>
+    static readonly int eventsEnd = Enum.GetValues<MatchEventKind>().Count(kind => kind < MatchEventKind.MatchPhaseChange),
+        conditionsEnd = Enum.GetValues<SkillConditionType>().Length, actionsEnd = Enum.GetValues<SkillBehaviourKind>().Length;
+
     /// <summary>Generates random contents for each of the skill files.</summary>
     public static Dictionary<string, string> Make(IEnumerable<string> files, uint seed)
     {
@@ -39,7 +43,7 @@ static class RandomSkills
         AddEvent(text, random, MatchEventKind.Active, MatchEventKind.None);
         for (int i = random.Next(2, 7); i > 0; i--)
         {
-            var kind = (MatchEventKind)random.Next(3, 47);
+            var kind = (MatchEventKind)random.Next(3, eventsEnd);
             bool fires = kind != MatchEventKind.RageChange && random.Next(2) == 0;
             AddEvent(text, random, kind, fires ? MatchEventKind.Active : MatchEventKind.None);
         }
@@ -55,14 +59,14 @@ static class RandomSkills
                 $"<Condition ID='{(int)SkillConditionType.IsReady}' Name='' Comment='' Color='0,0,0'/>");
         for (int i = random.Next(0, 3); i > 0; i--)
         {
-            var condition = (SkillConditionType)random.Next(1, 49);
+            var condition = (SkillConditionType)random.Next(1, conditionsEnd);
             string numbers = MakeArguments(random, conditionArgumentCounts.GetValueOrDefault(condition, random.Next(1, 5)), 60);
             text.Append(CultureInfo.InvariantCulture,
                 $"<Condition ID='{(int)condition}' Name='' Comment='' Color='0,0,0' StrValue='{numbers}'/>");
         }
         for (int i = random.Next(1, 5); i > 0; i--)
         {
-            var action = (SkillBehaviourKind)random.Next(1, 54);
+            var action = (SkillBehaviourKind)random.Next(1, actionsEnd);
             // Two events that react to each other's changes would never end.
             if (kind == MatchEventKind.RageChange && action is SkillBehaviourKind.ChanegeRage
                 or SkillBehaviourKind.ChanegeRageAtk or SkillBehaviourKind.ChanegeRageDef) continue;
