@@ -178,11 +178,11 @@ public sealed class Launch : Component
         worker.Wait();
     }
 
-    /// <summary>Turns off the shadows of people beside the pitch, at the lowest graphics quality.</summary>
+    /// <summary>Turns off the shadows of people beside the pitch, if the graphics quality is "Fast".</summary>
     static void ApplyLightCulling()
     {
-        const int lowestQuality = 2, bystanderLayer = 2;
-        if (GameSettings.Instance.QualitySettings == lowestQuality && App.FindByTag("MainLight")?.Find<Light>() is { } sun)
+        const int fastGraphics = 2, bystanderLayer = 2;
+        if (GameSettings.Instance.QualitySettings == fastGraphics && App.FindByTag("MainLight")?.Find<Light>() is { } sun)
             sun.Layers &= ~(1 << bystanderLayer);
     }
 
