@@ -79,7 +79,7 @@ static class Program
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
             $"{playing:0} matches for {elapsed:0} s: {msPerMatch:0.00} ms of CPU time per match and second, so one core can "
             + $"serve {1000 / msPerMatch:0}. "
-            + $"{server.LateBatches - late} of {server.BatchesSent - batches} input frames were sent more than 20 ms late. "
+            + $"{server.LateBatches - late} of {server.BatchesSent - batches} input batches were sent more than 20 ms late. "
             + $"Memory: {process.WorkingSet64 >> 20} MB."));
         return 1000 / msPerMatch;
     }

@@ -15,7 +15,7 @@ public sealed class LoginServerInfo : IComparable<LoginServerInfo>
     public int userLevel { get; init; }
     public int userIcon { get; init; }
 
-    /// <summary>The ID as a number, which identifies the server. Null if it is not one.</summary>
+    /// <summary>The ID as a number, which identifies the server. `null` if it is not one.</summary>
     public int? Number =>
         int.TryParse(id, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) ? number : null;
 

@@ -21,7 +21,7 @@ public sealed class NoticePanelView : View
     Widget contentPane = null!, closeButton = null!, confirmButton = null!;
     ListView noticeList = null!;
 
-    /// <summary>Null while the panel is closed.</summary>
+    /// <summary>`null` while the panel is closed.</summary>
     public static NoticePanelView? Instance { get; private set; }
 
     public NoticePanelView() => MessageList = [NotiConst.Notice_Close];

@@ -14,7 +14,8 @@ public sealed class ByteBuffer
 
     public ByteBuffer() => bytes = new byte[32];
 
-    /// <summary>Creates a message to read from an array, which is not copied. Null: creates an empty message to write.</summary>
+    /// <summary>Creates a message to read from an array, which is not copied. `null`: creates an empty message to
+    /// write.</summary>
     public ByteBuffer(byte[]? data)
     {
         (bytes, length, isReadOnly) = (data ?? new byte[32], data?.Length ?? 0, data != null);

@@ -10,7 +10,7 @@ public static class FriendCode
 
     public static string Show(string code) => code + GetCheckLetters(code);
 
-    /// <summary>Extracts the code from typed text. Null if the check letters do not match; a code without them is not
+    /// <summary>Extracts the code from typed text. `null` if the check letters do not match; a code without them is not
     /// checked.</summary>
     public static string? Read(string typed)
     {

@@ -33,7 +33,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 
     public uint Conv { get; set; }
     public uint Token { get; set; }
-    /// <summary>Authenticates all datagrams. Null if the server is on this computer.</summary>
+    /// <summary>Authenticates all datagrams. `null` if the server is on this computer.</summary>
     internal DatagramSeal? Seal { get; set; }
     public UdpAuthState AuthState { get; set; }
     internal IDatagramFilter? Filter { get; set; }

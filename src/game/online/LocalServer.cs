@@ -50,7 +50,7 @@ static class LocalServer
     static string GetContentHash() => GetHash(GetNewestFolder());
 
     /// <summary>Returns the folder whose files have this hash: the user's copy, the files shipped with the program, or an update.
-    /// Null if there is none any more.</summary>
+    /// `null` if there is none any more.</summary>
     internal static string? FindFiles(string hash)
     {
         string[] released = Directory.Exists(Updates)

@@ -14,7 +14,7 @@ public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind
 /// of the match.</summary>
 public sealed class OnlineMatch : IMatchInput, IMatchView
 {
-    /// <summary>Null if the match is only replayed, without a server.</summary>
+    /// <summary>`null` if the match is only replayed, without a server.</summary>
     readonly ServerConnection? connection;
     readonly MatchStreamReader stream;
     readonly LateSignalFilter signals;

@@ -82,8 +82,8 @@ public sealed class LuaManager : Manager, IScripts
 
     public void DoFile(string name) => engine?.DoFile(name);
 
-    /// <summary>Calls a function, such as "Network.Login". Null if it does not exist or returns nothing. Throws the errors of the
-    /// script.</summary>
+    /// <summary>Calls a function, such as "Network.Login". `null` if it does not exist or returns nothing. Throws the errors of
+    /// the script.</summary>
     public object?[]? CallFunction(string name, params object?[] arguments) =>
         engine is { IsClosed: false } ? engine.CallFunction(name, arguments) : null;
 

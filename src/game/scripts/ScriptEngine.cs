@@ -359,8 +359,8 @@ public sealed class ScriptEngine : IDisposable
         return false;
     }
 
-    /// <summary>Calls a function, such as "Network.Login". Null if it returns nothing or does not exist, which is logged. Throws
-    /// the errors of the script.</summary>
+    /// <summary>Calls a function, such as "Network.Login". `null` if it returns nothing or does not exist, which is logged.
+    /// Throws the errors of the script.</summary>
     public object?[]? CallFunction(string name, params object?[] arguments)
     {
         CheckUsable();

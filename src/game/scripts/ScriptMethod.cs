@@ -34,7 +34,7 @@ sealed class ScriptMethod(ScriptEngine engine, string name, IEnumerable<MethodBa
         internal object? Run(object? self, object?[] values) =>
             constructorInvoker != null ? constructorInvoker.Invoke(values.AsSpan()) : invoker!.Invoke(self, values.AsSpan());
 
-        /// <summary>Returns the generic method with this type argument, as in Find(Text, "title"). Null if the type is not
+        /// <summary>Returns the generic method with this type argument, as in Find(Text, "title"). `null` if the type is not
         /// allowed.</summary>
         internal Overload? WithTypeArgument(Type type)
         {

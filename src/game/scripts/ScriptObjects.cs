@@ -108,7 +108,7 @@ sealed class ScriptObjects(ScriptEngine engine)
         return true;
     }
 
-    /// <summary>Returns the object or struct in a block. Null if it has been released, or if another library created the
+    /// <summary>Returns the object or struct in a block. `null` if it has been released, or if another library created the
     /// block.</summary>
     internal object? Get(nint state, int index) => GetRaw(state, index) is var value and not Destroyed ? value : null;
 

@@ -15,8 +15,8 @@ public static class TeamdataFileMgr
         "LPT1", "LPT2", "LPT3", "LPT4", "LPT5", "LPT6", "LPT7", "LPT8", "LPT9",
     };
 
-    /// <summary>Returns the path of a file, in a folder beside the settings that belongs to the current account. Null if settings
-    /// are not saved either, as in a tool that shows one screen.</summary>
+    /// <summary>Returns the path of a file, in a folder beside the settings that belongs to the current account. `null` if
+    /// settings are not saved either, as in a tool that shows one screen.</summary>
     static string? GetPath(string name)
     {
         if (string.IsNullOrWhiteSpace(name) || name.Length > maxNameLength || name[0] == '.' || name[^1] is '.' or ' '

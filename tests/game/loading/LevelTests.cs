@@ -61,7 +61,6 @@ public sealed class LevelTests : HeadlessGameTest
         Assert.True(condition());
     }
 
-
     WeakReference PlayAndReturn()
     {
         scripts.Calls.Clear();

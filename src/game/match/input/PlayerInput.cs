@@ -34,7 +34,6 @@ public sealed class PlayerInput : IUserInput
     public bool IsClicking => Input.Pressed("mouse:Left");
     public InputContext Context { get; private set; }
 
-
     internal void Attach(MatchSimulation match, CameraFollow camera)
     {
         (this.match, this.camera) = (match, camera);

@@ -17,7 +17,7 @@ public sealed class UIManager : Manager
         if (Instance == this) Instance = null;
     }
 
-    /// <summary>Returns the open panel, or creates one. Null if its package is missing.</summary>
+    /// <summary>Returns the open panel, or creates one. `null` if its package is missing.</summary>
     public T? Creat<T>(PanelId id) where T : View, new()
     {
         if (Find(id) is { } open) return open as T;

@@ -25,7 +25,7 @@ static class ServerCommand
         // Ended by Ctrl+C, or by a service manager.
         using var interrupted = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
         using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
-        new Thread(() => ReadCommands(server)) { IsBackground = true, Name = "orders" }.Start();
+        new Thread(() => ReadCommands(server)) { IsBackground = true, Name = "commands" }.Start();
         stop.Wait();
         server.DisposeAsync().AsTask().GetAwaiter().GetResult();
         return 0;

@@ -124,7 +124,7 @@ public static partial class DribbleEvaluator
     };
 
     /// <summary>Returns the teammate who fits the aim best or, for some skills, the one nearest to a certain point. Among equals
-    /// the first wins. Null if the passer has no teammates left; he then plays the ball where he aims.</summary>
+    /// the first wins. `null` if the passer has no teammates left; he then plays the ball where he aims.</summary>
     static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action, FixVector3 origin,
         FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
     {

@@ -79,7 +79,7 @@ public static partial class DribbleEvaluator
         for (int i = 0; i < candidates.Count && list.Count < count; i++) list.Add(players[candidates[i].index]);
     }
 
-    /// <summary>Returns the only outfield player between the ball and his own goal. Null if there is none or more than one, or
+    /// <summary>Returns the only outfield player between the ball and his own goal. `null` if there is none or more than one, or
     /// while his team has the ball.</summary>
     public static MatchPlayer? FindLastGoalSideDefender(MatchTeam team, Ball ball)
     {

@@ -27,7 +27,7 @@ public sealed class PlayerSkills : Undoable
         match = player.GetMatch();
     }
 
-    /// <summary>Returns the player's personal skill. Null until he is on the pitch.</summary>
+    /// <summary>Returns the player's personal skill. `null` until he is on the pitch.</summary>
     public SkillComboTrigger? GetSkillComboTrigger() => comboTrigger;
     SkillComboTrigger? comboTrigger;
     public IReadOnlyList<SkillKeyTrigger> KeyTriggers => keyTriggers;

@@ -55,7 +55,7 @@ public sealed class InputRecord
         catch (EndOfStreamException) { throw new InvalidDataException("the record ends too early"); }
     }
 
-    /// <summary>Reads one input. A high pass or a swipe down becomes a swipe up.</summary>
+    /// <summary>Reads one input. In this format, a high pass or a swipe down also stands for a swipe up.</summary>
     static FrameInput ReadFrame(BinaryReader reader)
     {
         FrameInput frame = new()
