@@ -63,8 +63,10 @@ public sealed record ServerOptions
     public int RequestsPerMinute { get; init; } = 20;
     /// <summary>Maximum time for loading a match.</summary>
     public double LoadTimeout { get; init; } = 60;
-    /// <summary>Maximum time for reconnecting before the kick-off.</summary>
-    public double ReconnectTimeout { get; init; } = 5;
+    /// <summary>Maximum time for reconnecting before the kick-off. Once a match has begun, it does not wait.</summary>
+    public double KickOffReconnectTimeout { get; init; } = 5;
+    /// <summary>How long a match goes on while both players are away.</summary>
+    public double BothAwayTimeout { get; init; } = 60;
     public double UdpTimeout { get; init; } = 4;
     public double InvitationTimeout { get; init; } = 30;
     /// <summary>Maximum duration of a goal replay and of a time-out, whatever the players report.</summary>

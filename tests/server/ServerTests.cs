@@ -173,7 +173,7 @@ public sealed class ServerTests : ServerTest
     public async Task TheMatchIsCalledOffIfAPlayerLeavesBeforeTheKickOff(bool hasLoaded)
     {
         await server.DisposeAsync();
-        server = (await GameServer.Start(Options with { ReconnectTimeout = 0.5 }))!;
+        server = (await GameServer.Start(Options with { KickOffReconnectTimeout = 0.5 }))!;
         using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
         Match(ann, ben);
         ann.Wait(MessageId.Match);

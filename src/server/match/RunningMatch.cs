@@ -9,8 +9,8 @@ namespace Server;
 /// not wait for either of them. Its lock also protects its clients and all the parts of which it consists.</summary>
 sealed class RunningMatch
 {
-    /// <summary>Timeouts in ms: without input from a client, without input from both, and for loading the match again.</summary>
-    const int awayTimeout = 1000, bothAwayTimeout = 60000, resyncTimeout = 15000;
+    /// <summary>Timeouts in ms: without input from a client, and for loading the match again.</summary>
+    const int awayTimeout = 1000, resyncTimeout = 15000;
     const int maxHelpChanges = 50;
 
     /// <summary>`Starting`: both clients have loaded the match, but UDP or TCP is still being chosen. `Playing`: input batches
@@ -243,7 +243,7 @@ sealed class RunningMatch
         if (phase != Phase.Loading || client.LoadingPercent < 100) return;
         bool isConnected = Other(client).Connection != null;
         double secondsLeft = relay.Options.LoadTimeout - (MatchRelay.Now - startTime) / 1000;
-        if (!isConnected) secondsLeft = Math.Min(secondsLeft, relay.Options.ReconnectTimeout);
+        if (!isConnected) secondsLeft = Math.Min(secondsLeft, relay.Options.KickOffReconnectTimeout);
         client.Connection?.Send(MessageId.Rival,
             new() { ["state"] = isConnected ? 0 : 1, ["wait"] = (int)Math.Max(0, secondsLeft) });
     }
@@ -301,7 +301,7 @@ sealed class RunningMatch
         else if (MatchRelay.Now - startTime > timeout * 1000) outcome.CallOff("late");
 
         bool HasLeftForGood(MatchClient client) =>
-            client.Connection == null && MatchRelay.Now - client.DisconnectedAt > relay.Options.ReconnectTimeout * 1000;
+            client.Connection == null && MatchRelay.Now - client.DisconnectedAt > relay.Options.KickOffReconnectTimeout * 1000;
     }
 
     /// <summary>Starts the stream of each client that is ready. Those that have reconnected first get the whole record.</summary>
@@ -334,7 +334,8 @@ sealed class RunningMatch
         }
         bothAwaySince = Array.TrueForAll(Clients, client => client.Input.IsAway) ? bothAwaySince ?? now : null;
         if (outcome.HasResult) outcome.Settle();
-        else if (now - bothAwaySince > bothAwayTimeout || now - startTime > relay.Options.MaxMatchDuration * 1000)
+        else if (now - bothAwaySince > relay.Options.BothAwayTimeout * 1000
+            || now - startTime > relay.Options.MaxMatchDuration * 1000)
             outcome.CallOff("gone");
     }
 
