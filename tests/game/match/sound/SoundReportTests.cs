@@ -111,6 +111,9 @@ public sealed class SoundReportTests : IDisposable
             Launch.Instance!.Signals.On(kind, owner,
                 signal => report.AppendLine(CultureInfo.InvariantCulture,
                     $"{samples.Count / 2 / 44100.0,8:0.000}  {kind} {signal.A} {signal.B} {signal.Text}"));
+        Launch.Instance!.Signals.On(MatchSignalKind.RestartBegins, owner,
+            signal => report.AppendLine(CultureInfo.InvariantCulture,
+                $"{samples.Count / 2 / 44100.0,8:0.000}  {(SetPieceType)signal.A}"));
         List<Vector3> path = [];
         List<int> kicks = [];
         foreach (MatchSignalKind kick in (MatchSignalKind[])[MatchSignalKind.PassSound, MatchSignalKind.ShotSound])
