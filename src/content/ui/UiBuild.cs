@@ -68,7 +68,8 @@ static class UiBuild
                 {
                     string[] parts = line.Split(',');
                     faults.Expect(parts.Length == 2 && !line.Contains('@'),
-                        $"{Path.GetFileName(file)}, line {number}: write a key, one comma and a text, without \"@\".");
+                        $"{Path.GetFileName(file)}, line {number}: write a key, a comma and a text without \"@\". "
+                        + "For a comma in the text, write \";\".");
                     faults.Expect(own.Add(parts[0]),
                         $"{Path.GetFileName(file)}, line {number}: \"{parts[0]}\" is defined twice.");
                 }
