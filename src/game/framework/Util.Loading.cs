@@ -8,7 +8,7 @@ public enum ResLoadStage { CheckVersion, Download, Init, None }
 public static partial class Util
 {
     /// <summary>Keys of the texts shown one after the other while the bar fills, such as "Running" and "Passing".</summary>
-    static readonly string[] loadResTxt = [.. Enumerable.Range(0, 10).Select(tip => $"LoadResTip{tip}")];
+    static readonly string[] loadResTxt = [.. Enumerable.Range(0, 10).Select(step => $"LoadingStep{step}")];
     static readonly int[] StageValue = [0, 30, 60, 80, 99, 100];
     static readonly string[] loadStageTxt = ["BootWarmUp", "BootLineUp", "BootTactics", "BootFormation", "BootKickOff"];
 
