@@ -1,7 +1,8 @@
 -- The user's club, and every change to it.
 local Club = {}
 
--- The saved document; nil before a club has been taken over. These names are in existing files and on servers, so they stay:
+-- The saved document; nil before a club has been taken over. These names are in existing files and on servers, so they stay.
+-- New ones are nil in existing clubs:
 --   v, rev          version of the format; how often the club has been saved
 --   slot            the town, a row of `Squads` and `Towns`
 --   short, shirts   three letters; the first, second and third shirt

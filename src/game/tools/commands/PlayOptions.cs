@@ -43,13 +43,16 @@ sealed record PlayOptions
         RecordedMatch? recording = null;
         if (given.Text("--again", File.Exists) is { } file && (recording = ReadRecording(file)) == null) return null;
         string? side = given.Text("--side", side => side is "0" or "1"), lesson = given.Text("--lesson", IsLesson);
+        // Read seconds first, because `MatchSituation` would accept a number, too.
+        double time = given.Number("--at", 0.0);
+        MatchSituation situation = given.Kind<MatchSituation>("--at");
+        // At the beginning of a replay, a transition covers the screen.
+        double delay = situation == MatchSituation.Replay ? 0.5 : 0;
         PlayOptions options = new()
         {
             Seconds = given.Number("--seconds", 0.0), Picture = given.Text("--picture"),
             Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = given.Has("--report"),
-            // Read seconds first, because `MatchSituation` would accept a number, too.
-            Time = given.Number("--at", 0.0), Situation = given.Kind<MatchSituation>("--at"),
-            After = given.Number("--after", 0.0),
+            Time = time, Situation = situation, After = given.Number("--after", delay),
             Skill = given.Text("--skill", name => IsSkill(name)
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
             Setup = ReadSetup(given, recording?.Setup ?? new(), side, lesson) with { Recording = recording },
