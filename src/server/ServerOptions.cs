@@ -75,8 +75,9 @@ public sealed record ServerOptions
     public double MaxMatchDuration { get; init; } = 20 * 60;
     /// <summary>Minimum duration of a match. Earlier results are rejected.</summary>
     public double MinMatchDuration { get; init; } = 30;
-    /// <summary>Per client network. Further connections are refused for a while.</summary>
+    /// <summary>Maximum rate of new connections from each `ClientNetwork`, apart from short bursts. Further ones are
+    /// refused.</summary>
     public int NewConnectionsPerMinute { get; init; } = 30;
-    /// <summary>Per client network.</summary>
+    /// <summary>Maximum rate of new accounts from each `ClientNetwork`.</summary>
     public int NewAccountsPerHour { get; init; } = 60;
 }

@@ -382,7 +382,7 @@ public sealed class AttackTests : ServerTest
             SendInput(2, eve, ben);
             Assert.InRange(Read(victim, _ => { }), 1, 100);
 
-            // A client that proves to receive data at its new address continues to play there.
+            // A client can move to a new address once it has proved that it receives data there.
             next.Connect((IPEndPoint)victim.Client.RemoteEndPoint!);
             KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head),
                 (bytes, length) => next.Send([.. head, .. bytes.AsSpan(0, length)]));

@@ -2,7 +2,7 @@
 local ClubStorage = {}
 
 local clubFile = "club"
--- The content of the file when this window last read or saved it.
+-- Content of the club file when this window of the game last read or saved it. If the file differs, another window has saved it.
 local lastContent = ""
 
 -- Returns the club saved on this computer, or nil, and whether there is a damaged one.
@@ -39,7 +39,7 @@ local function BackUp(text) pcall(TeamdataFileMgr.WriteOnFile, clubFile .. "-bef
 function ClubStorage.Save()
     Club.now.rev = Club.now.rev + 1
     local isSaved, fault = pcall(function()
-        -- Another window of the game may have saved a newer state. It is kept as a backup.
+        -- Another window of the game may have saved a newer club. That one is kept as a backup.
         local content = table.concat(TeamdataFileMgr.ReadFromFile(clubFile) or {})
         if content ~= "" and content ~= lastContent then TeamdataFileMgr.WriteOnFile(clubFile .. "-before", { content }) end
         local text = cjson.encode(Club.now)

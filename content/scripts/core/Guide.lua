@@ -47,7 +47,7 @@ function Guide.Begin(which, points, drags)
     Manager():SetGuideIndex(tostring(progress or 1))
 end
 
--- Shows the speaker's face, on the side from which he looks, or another image in its place.
+-- Shows the image of a step, or the speaker's face if it has none: on the right if `step.Direction` is 1, otherwise on the left.
 local function ShowFace(step)
     local image, says = panel:Find(Image, "words/face"), panel:Find(Widget, "words/says")
     local player = step.Role and Episode.FindCharacter(step.Role)

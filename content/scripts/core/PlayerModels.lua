@@ -11,8 +11,8 @@ local cardHeadHeight, cardOffset, soloPromise = 0.26, 0.16, 3
 local faceDistance, faceHeadHeight = 0.88, 0.235
 local models = {}
 
--- Shows a player in an image of a panel. `pose`: crossed, ball, cheer or nil. `distanceFactor`: 1 by default. An image keeps its
--- model. `club`: his club, if it is not the current one.
+-- Shows a player in an image of a panel. `pose`: crossed, ball, cheer or nil. `distanceFactor`: 1 by default. Reuses the image's
+-- model if it has one. `club`: his club, if it is not the current one.
 function PlayerModels.Show(image, player, pose, shirt, distanceFactor, club)
     local manager, now = LuaHelper.GetPlayerModelManager(), club or Club.now
     local model = models[image]
@@ -59,14 +59,14 @@ function PlayerModels.SetShirt(image, shirt)
     if models[image] then LuaHelper.GetPlayerModelManager():UpdateShirt(models[image], 0, shirt) end
 end
 
--- Releases the player of an image.
+-- Stops showing a player in this image. His model can be reused once the panel has faded out.
 function PlayerModels.Clear(image)
     local model = models[image]
     if not model then return end
     models[image] = nil
     local manager = LuaHelper.GetPlayerModelManager()
     manager:Freeze(model)
-    -- The player remains until his panel has faded out.
+    -- Don't recycle the model earlier: the player would disappear while his panel is still fading out.
     manager:After(Screen.Fades, function()
         manager:RecylePlayerModel(model)
         -- An image without a texture is white. Somebody else may be shown in it by now.

@@ -5,7 +5,8 @@ namespace Content;
 /// <summary>Prints for kits: numbers, letters and crests.</summary>
 static class KitPrints
 {
-    /// <summary>Draws a number for single prints. It is white, because the material provides the colour.</summary>
+    /// <summary>Draws the texture of one number, for player models and shirts in the menus. It is white, because the material
+    /// provides the colour.</summary>
     public static void WriteNumber(StrokeFont letters, int number, string folder, int size) =>
         Images.Write(Path.Combine(folder, "number_" + number), size, size, canvas =>
             DrawNumber(letters, canvas, number, size / 2f, size / 2f, size));

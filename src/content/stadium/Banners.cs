@@ -18,7 +18,7 @@ sealed class Banners
     {
         float at = Number.ParseFloat(line[2]), half = Number.ParseFloat(line[3]) / 2;
         Vector2 along = Vector2.Normalize(to - from), middle = (from + to) / 2;
-        // The outline is clockwise when seen from above, so it starts on the left when seen from the pitch.
+        // `from` and `to` are in clockwise order, seen from above. So `a` is the banner's left end, seen from the pitch.
         Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
         float v = banners.Count / (float)maxBanners;
         banners.Add((line, height));

@@ -17,8 +17,8 @@ static class CrowdAtlas
     /// <summary>Height above the feet where sprites begin, in metres. Anything lower is always hidden.</summary>
     public const float Floor = 0.4f;
 
-    /// <summary>People per row in the lower part of the atlas, which shows whole rows as they look from afar, at half the
-    /// height.</summary>
+    /// <summary>Number of people per row in the lower part of the atlas. Distant spectators are drawn as pieces of these rows:
+    /// several people at once, at half the resolution.</summary>
     public const int PeoplePerRow = 32;
     const int rowSpriteWidth = Count * spriteWidth / PeoplePerRow, rowHeight = spriteHeight / 2;
 

@@ -51,7 +51,7 @@ static class PitchObjects
             bool house = random.Next(5) == 0;
             land.Color = MeshBuilder.Rgb(house ? "8d8a86" : "4c6a45") * (0.8f + 0.3f * random.NextSingle());
             land.Color = land.Color with { W = 1 };
-            // All trees are firs.
+            // Trees are narrow at the top, like firs.
             Vector3 crown = along * (house ? 1 : 0.15f);
             land.AddQuad(at - along, at - crown + top, at + crown + top, at + along);
         }

@@ -15,7 +15,7 @@ static unsafe class PlanarShadows
 
     /// <summary>The floodlight whose shadows are being drawn; W is 0 for the sun.</summary>
     static Vector4 lamp;
-    /// <summary>Fraction of the light that one pass takes away, for each colour.</summary>
+    /// <summary>Fraction of the light that each shadow pass removes, per colour channel.</summary>
     static Vector4 removedLight;
 
     static int LampCount => Math.Min(4, Lighting.Sun?.Lamps.Length ?? 0);

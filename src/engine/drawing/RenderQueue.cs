@@ -22,7 +22,7 @@ static class RenderQueue
     static readonly List<(Mesh Mesh, Matrix4x4 Transform, Material Material, int Layer)> singleDraws = [];
     static int lastMeshId;
 
-    /// <summary>Whether anything that casts a shadow fills much of the image.</summary>
+    /// <summary>Whether an animated model that casts a shadow is large on the screen, as in close-ups.</summary>
     internal static bool HasLargeCaster { get; private set; }
 
     /// <summary>Adds a mesh without a node, for this tick only.</summary>

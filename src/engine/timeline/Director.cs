@@ -78,7 +78,7 @@ public class Director : Component
 
     public void Pause() => paused = true;
 
-    /// <summary>Continues after `Pause`. Clips that were active then start again.</summary>
+    /// <summary>Continues after `Pause`, and calls `OnStart` again for the clips that were playing.</summary>
     public void Resume()
     {
         if (!paused) return;

@@ -98,13 +98,13 @@ public sealed class Motions
         }
     }
 
-    /// <summary>Prepares all lines for one setting. They play one after another, each from where the last one ended. Returns an
-    /// empty track if the setting does not exist.</summary>
+    /// <summary>Creates the segments that animate one property, in order of time. Without a `from` value, a segment starts at the
+    /// end value of the previous one. Returns an empty array if the property does not exist.</summary>
     static Segment[] BuildTrack(Node node, string name, IGrouping<(string Node, string Setting), MotionLine> lines)
     {
         var (path, setting) = lines.Key;
         Node? target = FindTarget(node, path);
-        // The first part of a path may be a setting of this node instead of a child's name, as in "color.w".
+        // The first part of a path may be a property of this node instead of a child's name, as in "color.w".
         PropertyAccessor? member = target == null ? null : PropertyAccessor.Find(target, setting);
         member ??= PropertyAccessor.Find(node, path == "" ? setting : path + "." + setting);
         if (member == null)

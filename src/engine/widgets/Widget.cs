@@ -2,8 +2,8 @@ using System.Drawing;
 
 namespace Engine;
 
-/// <summary>A rectangle that is drawn in the order of the tree. Below a `Canvas` it uses design pixels, relative to the top left
-/// corner of its parent. Elsewhere it is part of the scene, with 100 pixels per metre.</summary>
+/// <summary>A rectangle on the screen or in the 3D scene. Its children are drawn on top of it, one after another. Below a
+/// `Canvas`, widgets are measured in design pixels (see there). Elsewhere, 100 pixels are one metre of the scene.</summary>
 public partial class Widget : Component
 {
     internal static readonly List<Widget> All = [];

@@ -35,8 +35,8 @@ public sealed class ScreenAdaptation : Manager
         Compute();
     }
 
-    /// <summary>Sets the size of a screen that hides a margin on the left and right. `text`: width, height and margin in pixels,
-    /// separated by "|".</summary>
+    /// <summary>Sets the size of a screen with a notch. `text`: "width|height|margin" in pixels. The margin is the unusable part
+    /// on the left, and on the right.</summary>
     public void ReceiveScreenParam(string text)
     {
         if (text.Split('|') is not [var width, var height, var margin]

@@ -27,7 +27,7 @@ partial class AtlasManager
         AtlasSet loaded = sets[nameof(SceneAtlas.EnterBattleLoad)], released = sets[nameof(SceneAtlas.EnterMainDel)];
         foreach (AtlasSet set in (AtlasSet[])[loaded, released]) set.RemoveAll(entry => portraits.ContainsKey(entry.Key));
         portraits = MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [];
-        // Packages that every match needs are never removed.
+        // Leave out packages that every match loads. Otherwise the next call would remove them from the sets.
         foreach (string package in portraits.Keys.Where(loaded.Has).ToArray()) portraits.Remove(package);
         foreach (var (package, bundle) in portraits)
         {

@@ -12,8 +12,8 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
 {
     const int maxSamples = 6;
     const double pingInterval = 5;
-    /// <summary>Seconds after which the timestamps of pings begin again at 0. Otherwise these 32-bit floats would become too
-    /// coarse after a day.</summary>
+    /// <summary>Ping timestamps wrap around to 0 after this many seconds. Otherwise these 32-bit floats would become too coarse
+    /// after a day.</summary>
     const double timestampRange = 1024;
 
     /// <summary>For tests: alters outgoing and incoming datagrams, to simulate a bad connection.</summary>
@@ -195,7 +195,7 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> received) : IDisposable
     public void AddPingSample(double now, float sent)
     {
         double passed = now % timestampRange - sent;
-        // The timestamps have begun again since the ping was sent.
+        // The timestamp has wrapped around since the ping was sent.
         if (passed < -timestampRange / 2) passed += timestampRange;
         rtt[pingsAnswered % maxSamples] = (float)passed;
         pingsAnswered++;

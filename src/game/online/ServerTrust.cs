@@ -95,7 +95,8 @@ public static class ServerTrust
             if (rejectedKeys.Remove(host, out string? key)) Settings.Set(serverKey + host, key);
     }
 
-    /// <summary>Forgets the key of this computer's own server, which has lost its data and thus its key.</summary>
+    /// <summary>Forgets the key of the server that runs on this computer. Call after its damaged database was replaced by a new
+    /// one, which has a new key.</summary>
     internal static void ForgetLocalServerKey() => Settings.Set(serverKey + AppConst.LocalServerIP, "");
 
     /// <summary>ID of the current account, which distinguishes it from others on this computer. Never sent to a server.</summary>

@@ -143,7 +143,7 @@ sealed class RunningMatch
         else if (code == GivenUp) outcome.GiveUp(client.Side, $"side {client.Side} gave up");
     }
 
-    /// <summary>Handles a datagram.</summary>
+    /// <summary>Passes a datagram to the client's transport, and compares the checksums that have arrived with it.</summary>
     public void Receive(MatchClient client, ReadOnlySpan<byte> datagram, SocketAddress from)
     {
         lock (gate)

@@ -136,8 +136,8 @@ public sealed class ScreenTests : HeadlessGameTest
         }
     }
 
-    /// <summary>If giving up were a smaller defeat, users would gain from leaving before the opponents score their third
-    /// goal.</summary>
+    /// <summary>Users who give up lose 0:3, or by the current score if that is worse. Otherwise they could limit a defeat by
+    /// leaving early.</summary>
     [Fact]
     public void GivingUpLosesByAtLeastThreeGoals()
     {

@@ -132,7 +132,7 @@ public sealed partial class StartTests : CleanInstallTest
         App.Stop();
         File.Delete(Path.Combine(Data, "SceneMain.txt"));
         StartGame();
-        // Version 1.10 only has one text, so the message shows its key.
+        // Version 1.10 only contains the text `Confirm`, so the message shows the key `BootUpdate` instead of its text.
         Assert.EndsWith("BootUpdate", ConfirmMessage());
         WaitForLogin();
         Assert.Equal("1.10", App.Find("Version")!.Require<Text>().Value);

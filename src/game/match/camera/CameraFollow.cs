@@ -141,7 +141,7 @@ public sealed class CameraFollow : MatchComponent
         viewCamera.Fov = fov;
     }
 
-    /// <summary>Switches to the next view for the first showing of a replay.</summary>
+    /// <summary>Switches to the next camera view while a replay is shown for the first time.</summary>
     public void ExchangeViewType(bool makeDefault) => ChangeViewType(CameraMoveType switch
     {
         ECameraMove.classic => ECameraMove.followview,
@@ -149,11 +149,11 @@ public sealed class CameraFollow : MatchComponent
         _ => ECameraMove.classic,
     }, makeDefault);
 
-    /// <summary>Switches to the other view for the second showing.</summary>
+    /// <summary>Switches between the close-up and the view of the goal while a replay is shown for the second time.</summary>
     public void ExchangeViewType2(bool makeDefault) =>
         ChangeViewType(CameraMoveType == ECameraMove.closeview ? ECameraMove.goalview : ECameraMove.closeview, makeDefault);
 
-    /// <summary>Picks a random view for the first replay of a goal.</summary>
+    /// <summary>Picks a random view for the first showing of a goal's replay.</summary>
     public static ECameraMove GetRandomViewType() => Random.Shared.Next(3) switch
     {
         0 => ECameraMove.followview,
@@ -162,7 +162,7 @@ public sealed class CameraFollow : MatchComponent
     };
 
     /// <summary>Sets the near and far planes of the current view. Views from the stand clip the near stand and its boards. Also
-    /// hides names in views from behind a player or the ball, where they could cover the goal.</summary>
+    /// hides the ring and the arrow of the user's player in views that have no room for them.</summary>
     void ApplyClipPlanes()
     {
         GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (ECameraMove.follow or ECameraMove.Penaltyview));
@@ -194,7 +194,7 @@ public sealed class CameraFollow : MatchComponent
 
     bool IsSmallPitch => Match?.Options.IsSmallPitch == true;
 
-    /// <summary>Jumps to the end of the flight in the next tick.</summary>
+    /// <summary>Ends the flight that `EnterGame` has started, in the next tick.</summary>
     public void SkipStartingAnim()
     {
         if (CameraMoveType == ECameraMove.entergame) entry.Skip();

@@ -6,7 +6,7 @@ public sealed class SmoothFollowCamera : Component
     public Node? target { get; set; }
     public float distance { get; set; } = 10;
     public float height { get; set; } = 5;
-    /// <summary>Fraction of the remaining difference covered per second.</summary>
+    /// <summary>Smoothing rates per second: each tick covers `rate * App.Delta` of the remaining difference.</summary>
     public float heightDamping { get; set; } = 2;
     public float rotationDamping { get; set; } = 3;
 

@@ -41,7 +41,8 @@ interface ILessonPanel
     /// <summary>Covers the screen for a moment, while the players are repositioned.</summary>
     void ActivateCanvasMask();
     void DeactiveGuideUI();
-    /// <summary>Skips the tutorial pages that would only repeat the lesson, when the user has completed all of it.</summary>
+    /// <summary>Cancels the tutorial pages that would only repeat what the lesson has taught. Call when the user has completed
+    /// it.</summary>
     void RememberLesson();
     Action<int>? OnChoice { get; set; }
     Action<int>? OnChoiceTeam { get; set; }

@@ -271,7 +271,7 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
 
     // Tasks
 
-    /// <summary>Receives signals of the match, while no steps run.</summary>
+    /// <summary>Passes a signal of the match to the current task. Call while no match steps run.</summary>
     public void Show(in MatchSignal signal)
     {
         // Recorded input that precedes the task does not complete it.

@@ -12,7 +12,8 @@ public sealed partial class HumanPlayerController
         ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
 
-        // A kick is cancelled when an opponent has touched the ball, but not when he only comes close to it.
+        // Cancel a kick if the opponents have touched the ball and the user has released the button. An opponent nearby is not
+        // enough.
         bool isLost = !ownTeam.HasBallToPlay && match.GetPossessionTeamIndex() != ownTeam.GetIndex();
         bool isCancelled = isLost && !IsDown(userCommandButton);
         if (Buttons.IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, commandTime, isCancelled))

@@ -54,7 +54,8 @@ public partial class PlayerController
             pathSegmentB.SetPoint(0, new FixVector3(line, -width, 0));
             pathSegmentB.SetPoint(1, new FixVector3(line, width, 0));
             FixVector3 onLine = pathSegmentA.IntersectLines(pathSegmentB);
-            // If the opponent is beside the goal, the intersection may lie far off the pitch, and is ignored.
+            // If the opponent is beside the goal, his path to it may cross the defensive line far off the pitch. Ignore that
+            // point.
             if (Math.Abs(onLine.y) <= 2 * width)
             {
                 centre = onLine;

@@ -18,7 +18,7 @@ struct CarrierOutlook
     public SFix minScore;
     /// <summary>How good the position for a shot is: from 0, out of range, to 1.</summary>
     public SFix shotChance;
-    // Weights of the factors in a player's situation
+    // Weights of `pressureAhead`, `pressureNext` and `goalCloseness` in `Rate`
     SFix aheadWeight, aroundWeight, goalWeight;
 
     /// <summary>Assesses the situation of `me`, who has the ball. `headerChance`: the ball comes at head height. `keepMargin` and

@@ -36,7 +36,8 @@ public sealed class PlayerSkills : Undoable
     /// <summary>Returns the time until which none of the player's skills can be activated.</summary>
     public ulong GetSkillCooldownEnd() => skillCooldownEnd;
     ulong skillCooldownEnd;
-    /// <summary>Charge that a skill gives the player's kicks, in ms. 0: none.</summary>
+    /// <summary>How hard a skill makes the player kick: the time in ms for which a user would have to hold the button. 0: no
+    /// skill determines it.</summary>
     public int GrantedKickCharge => IsTimedEffectOn ? grantedCharge : 0;
     /// <summary>Power of kicks that a skill has granted to an AI player: the same as if a user held the button for
     /// `GrantedKickCharge`.</summary>

@@ -6,7 +6,7 @@ namespace Simulation;
 public abstract partial class SkillSystem
 {
     [Scratch] SkillDefine[] events = [];
-    /// <summary>State of each event, by the event's position in the file.</summary>
+    /// <summary>State of each event in `events`, at the same index.</summary>
     readonly List<SkillEventState> eventStates = new();
     [Scratch] bool changesSpecialStats;
 

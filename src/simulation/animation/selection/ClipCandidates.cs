@@ -135,15 +135,16 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
     readonly RetainStateCriterion retainStateCriterion = new(library);
     readonly IdleFacingCriterion idleFacingCriterion = new(library);
 
-    /// <summary>Sets the foot on which clips should start.</summary>
+    /// <summary>Sets the foot on which the clips should start.</summary>
     void SetMode(FootSide foot) => leadFootCriterion.sortFootSide = foot;
-    /// <summary>Sets the direction in which the body faces, relative to its direction of travel.</summary>
+    /// <summary>Sets the direction in which the body should face at the start of the clips, relative to its direction of
+    /// travel.</summary>
     void SetStoredVectorB(FixVector3 facing) => startFacingCriterion.wantedLocalFacing = facing;
-    /// <summary>Sets the gait in which the body enters the clip.</summary>
+    /// <summary>Sets the gait with which the clips should start: the body's current one.</summary>
     void SetGait(Gait gait) => speedBandCriterion.sortGait = gait;
-    /// <summary>Sets the direction in which the body has been pushed, in body coordinates.</summary>
+    /// <summary>Prefers clips for a body that has been pushed in this direction, in body coordinates.</summary>
     void SetStoredVectorA(FixVector3 push) => bumpDirectionCriterion.localBumpDirection = push;
-    /// <summary>Sets the clip variable to sort by, and the value that it should have.</summary>
+    /// <summary>Sets the clip variable to sort by, and its preferred value.</summary>
     void SetTagAndValue(string name, SFix value) =>
         (clipVariableCriterion.sortVariableName, clipVariableCriterion.sortVariableTarget) = (name, value);
 

@@ -280,7 +280,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         winType = wintype;
         MvpType = MvpIndex = MvpPower = 0;
         MvpScore = 0;
-        // Rates the players of smaller teams as after a longer match, because each of them has more to do.
+        // In a smaller team each player has more to do. So each action counts for less, as in a longer match.
         int playerCount = Math.Clamp(playerData.Count(player => player.HasPlayed), 1, SlotCount);
         int matchSeconds = (match?.MatchSeconds ?? 300) * SlotCount / playerCount;
         RatingWeights weights = GameplayTuning.LoadRatingWeights(tables);

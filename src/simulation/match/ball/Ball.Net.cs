@@ -3,15 +3,15 @@ namespace Simulation;
 // Collisions with the goal nets. The predicted path ignores them.
 public sealed partial class Ball
 {
-    /// <summary>`netDamping`: fraction of the speed across the net that is left after a step. `netStiffness`: spring force, in
-    /// m/s per step for each metre that the net is stretched.</summary>
+    /// <summary>Fraction of the speed perpendicular to the net that is left after a step.</summary>
     static readonly SFix netDamping = new(85, 100);
+    /// <summary>How strongly the net pushes the ball back, in m/s per step for each metre that it is stretched.</summary>
     static readonly SFix netStiffness = SFix.kDotThree;
-    /// <summary>`kNetTautness`: added stiffness per metre of stretch. `kNetGive`: stretch in metres at which the ball would lose
-    /// all its outward speed.</summary>
+    /// <summary>Added stiffness for each metre that the net is stretched.</summary>
     static readonly SFix kNetTautness = SFix.FromInt(3);
+    /// <summary>Stretch in metres at which the ball would lose all its outward speed.</summary>
     static readonly SFix kNetGive = SFix.FromInt(3);
-    /// <summary>Fraction of the speed along the net that is left after a step.</summary>
+    /// <summary>Fraction of the speed parallel to the net that is left after a step.</summary>
     static readonly SFix kNetFriction = new(9, 10);
 
     void ApplyGoalNet()

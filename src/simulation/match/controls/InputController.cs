@@ -42,7 +42,7 @@ public partial class InputController : Undoable
 
     bool manualControl = true;
     bool manualRequested;
-    /// <summary>Whether the user has left play to the AI or is disconnected.</summary>
+    /// <summary>Whether the user is disconnected or has handed over control. The AI then plays even without `AutoMode`.</summary>
     bool isOffline;
     /// <summary>Samples left until the AI takes over from an idle user.</summary>
     int autoCountdown = GameDefines.kAttackToAutoTime;
@@ -137,7 +137,7 @@ public partial class InputController : Undoable
         UpdateJoystick(context);
     }
 
-    /// <summary>Adjusts the input in the same way for all kinds of devices.</summary>
+    /// <summary>Presses the buttons that the match forces, and discards finished swipes.</summary>
     void BaseSample()
     {
         HoldForcedButtons();
@@ -212,8 +212,8 @@ public partial class InputController : Undoable
 
     bool IsAutoModeAllowed => AutoMode || isOffline;
 
-    /// <summary>Sets whether the user has left play to the AI or is disconnected. The AI then plays until he takes control again,
-    /// even without `AutoMode`.</summary>
+    /// <summary>Sets whether the user is disconnected or has handed over control. The AI then plays until the user takes over
+    /// again, even without `AutoMode`.</summary>
     internal void SetOffline(bool offline) => isOffline = offline;
 
     bool IsAnyActionHeld()

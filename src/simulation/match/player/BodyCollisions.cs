@@ -166,7 +166,7 @@ sealed class BodyCollisions
         player.ApplyTargetPoint(direction.RotateXY(angle).WithLength(Math.Min(depth, sideStep)));
     }
 
-    /// <summary>Returns which of two players prevails, from -1 (b) to 1 (a).</summary>
+    /// <summary>Returns who holds his ground when two players run into each other: from -1 (only `b`) to 1 (only `a`).</summary>
     SFix GetBalance(MatchPlayer a, MatchPlayer b, FixVector3 fromB)
     {
         bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();

@@ -83,8 +83,8 @@ public sealed partial class MatchReferee
 
     // Offside
 
-    /// <summary>Checks for offside when a team touches the ball. An offender is punished in the next step: the current one may be
-    /// predicted, and is not repeated if the prediction was right.</summary>
+    /// <summary>Records an offside when a team touches the ball. `TryStopPlay` punishes it in the next step that is not a
+    /// prediction: predicted input may be wrong.</summary>
     internal void CheckOffside()
     {
         if (match.Options.HasRule(MatchRuleFlags.Offside)) offside.Check(match.GetPossessionTeam(), restart.active);

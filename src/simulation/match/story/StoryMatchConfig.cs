@@ -35,11 +35,13 @@ public sealed class StoryMatchConfig
     /// with.</summary>
     public int FinishCondition { get; init; }
     public int[] FinishParameter { get; init; } = [];
-    /// <summary>When the scene has failed: 1 from a minute on, 2 when the attack is over, 3 in either case. `BackParameter` holds
-    /// the minute (not for 2), comparison, value, and what to compare: 0 goals of the team, 1 of the user's own player.</summary>
+    /// <summary>When to check whether the user has failed: 1 from a given minute on, 2 when the attack is over, 3 in either case.
+    /// The user has failed if the comparison in `BackParameter` is true. It holds the minute (not for 2), comparison and value as
+    /// in `FinishParameter`, and what to compare: 0 goals of the team, 1 goals of the user's own player.</summary>
     public int BackCondition { get; init; }
     public int[] BackParameter { get; init; } = [];
-    /// <summary>When the rest may be skipped: 1 by goal difference, 2 from a minute on, 3 when all tasks are completed.</summary>
+    /// <summary>When the user may skip the rest of the match: 1 depending on the goal difference, 2 from a given minute on, 3
+    /// when all tasks are completed. `SkipParameter` holds the comparison and its value for 1, the minute for 2.</summary>
     public int SkipCondition { get; init; }
     public int[] SkipParameter { get; init; } = [];
     public bool UseFunctionSkipMatch { get; init; }

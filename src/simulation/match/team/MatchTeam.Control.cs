@@ -6,8 +6,8 @@ public sealed partial class MatchTeam
     readonly List<TeamControlSlot> controlSlots = new(2);
     /// <summary>Indexes of `controlSlots`. The first one is the next to get another player.</summary>
     readonly List<int> slotOrder = new(2);
-    /// <summary>The player who goes for the ball, whether a user or the AI plays him. He is on the pitch as long as anybody in
-    /// the team is.</summary>
+    /// <summary>The player who goes for the ball, whether a user or the AI plays him. Always a player on the pitch, unless the
+    /// team has none left.</summary>
     MatchPlayer controlledPlayer = null!;
     MatchPlayer? switchCandidate;
     int switchCooldown = kSwitchCooldown;

@@ -23,8 +23,8 @@ public sealed class TutorialPages : MatchPart
 
     internal bool IsOpen { get; private set; }
 
-    /// <summary>Opens a page. `title` and `button` replace those in the table. Returns false if the table has no such
-    /// page.</summary>
+    /// <summary>Opens a page. `title` and `button` replace those in the table `TutorialGuide`. Returns false if that table has no
+    /// such page.</summary>
     internal bool Open(TutorialPage page, string title, ButtonFunction? button)
     {
         int id = tutorialID[(int)page];

@@ -128,7 +128,7 @@ public sealed class TimeOuts : MatchPart
             usualNear = 0;
             camera.ChangeViewType(camera.CameraDefaultType, false);
         }
-        // Online, the match has already resumed, for both at the same step.
+        // Against an online opponent, `MatchRunner` has already continued the match, at the same step on both machines.
         if (!hud.RunsBehindMenu) launch.Queue(match => match.ContinueAfterPause());
     }
 

@@ -7,17 +7,17 @@ public sealed class ReplayBar : MatchPart
 {
     /// <summary>Pixels by which the bar raises the caption, and frames per tick while the user scrubs.</summary>
     const float barHeight = 52, scrubSpeed = 1;
-    /// <summary>Seconds until the note that the opponent is still watching. Usually both finish at the same moment, and no note
-    /// is needed.</summary>
+    /// <summary>Seconds after the end of a replay until a message says that the opponent is still watching. Usually both users
+    /// finish at the same time, and the message never appears.</summary>
     const float noteDelay = 1;
-    /// <summary>Seconds from the start of a replay until the key that holds the image has an effect.</summary>
+    /// <summary>Seconds from the start of a replay until the key that pauses it has an effect.</summary>
     const float holdKeyDelay = 0.8f;
     static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     GoalReplay? replay;
     /// <summary>The caption for the next replay. Without a name there is none.</summary>
     internal (string Head, string? Name, Color Colour) Title { get; set; }
-    /// <summary>Switches the whole HUD between play and replay.</summary>
+    /// <summary>The pages "live" and "replay" of the HUD.</summary>
     Pages pages = null!;
     Widget bar = null!, shade = null!, continueKey = null!, cameraKey = null!, scrubKey = null!, holdKey = null!;
     Slider slider = null!;
@@ -33,7 +33,7 @@ public sealed class ReplayBar : MatchPart
     /// <summary>`isHeld`: the user has stopped the replay with the key. `isScrubbing`: the user holds the slider.
     /// `stickHasRested`: the stick has been centred since the replay began.</summary>
     bool isHeld, isScrubbing, stickHasRested;
-    /// <summary>Whether the replay is still being watched here. Online, the image stays until the opponent has seen it,
+    /// <summary>Whether the user is still watching the replay. Online, its last frame stays until the opponent has finished,
     /// too.</summary>
     bool stayInReplay;
 

@@ -139,7 +139,7 @@ public sealed class TouchLayer
         if (wasAway && FindTouchInJoystickArea() is { } finger) stick.CapturePointer(finger);
         if (wasAway && Array.Exists([.. Input.Pointers], pointer => pointer.IsFinger)) GameSettings.Instance.SetHasTouched();
         UpdateBtnState(keys, manual);
-        // The four labels around the thumb need the space.
+        // While a thumb is on the sprint stick, fade the other buttons, to make room for the labels of its four kicks.
         float otherAlpha = sprint is { OnTouch: true, CanKick: true } ? 0.2f : 1;
         for (int i = 1; i < buttons.Length; i++) buttons[i].Alpha = otherAlpha;
         UpdateSkillBtn(skillState);

@@ -34,7 +34,7 @@ public sealed partial class TeamTacticRoutineManager
             case 11: return value == player.GetFormationEntry().roleId;
             case 12: return value == step.targetRoleId;
             case 2 or 3 or 9:
-                // Wrong parameter of a routine.
+                // The message says: "Tactic parameter ... of routine ... is wrong".
                 MatchDebugLog.LogError($"战术参数{(index == 9 ? index : index + 1)}错误{routine.id}");
                 return true;
             default: return true;

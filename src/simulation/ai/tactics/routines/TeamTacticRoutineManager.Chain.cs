@@ -64,8 +64,8 @@ public sealed partial class TeamTacticRoutineManager
         }
     }
 
-    /// <summary>Records a player's key step. Returns true if he had none yet. The kind of an existing one does not
-    /// change.</summary>
+    /// <summary>Stores an action as the player's key step (see `KeyStepInfo`) in `pendingStep`, and returns true. If his key step
+    /// is already there, only updates its position, energy and skill, and returns false.</summary>
     bool SetKeyStep(MatchPlayer player, PlayerActionType action, SkillPlayKind kind, SFix energy, int skillId,
         MatchPlayer? target)
     {
