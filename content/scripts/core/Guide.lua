@@ -5,8 +5,7 @@ local Guide = {}
 -- Actions that a step waits for instead of a key.
 local awaitedActions = { LineUp = { "swap" }, Evenings = { "watch" } }
 
--- The speakers by guide, for users who come back in the middle and have missed the name. Orla's face disappears before she points
--- at anything.
+-- The speaker of each guide. Its first step names him, but users who continue a guide later don't see that step.
 local speakers = { Welcome = "Halvard", LineUp = "Orla" }
 
 -- Offset from the usual position of the text, at the top right, to the lower left corner.
@@ -41,6 +40,7 @@ function Guide.Begin(which, points, drags)
     if progress and type(progress) ~= "number" or name then return end
     name, buttons, screen, isWaiting, isLast, awaited, openTicks = which, points, Screen.Now(), false, false, nil, 0
     page, findDragEnd, currentStep, stepsShown = screen.page, drags, nil, 0
+    -- `leaves`: the speaker's face disappears before he points at anything.
     Guide.who, Guide.leaves = speakers[which], which == "LineUp"
     -- Users who have left in the middle see the rest.
     if not Manager() or not Manager():StartTimeLineByName(which, StepTime(progress or 1)) then name = nil return end

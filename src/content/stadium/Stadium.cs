@@ -19,7 +19,7 @@ sealed class Stadium
     /// <summary>The mesh that is being built.</summary>
     MeshBuilder current = new();
     readonly Crowd crowd = new();
-    readonly Banners banners = new();
+    readonly FanBanners banners = new();
 
     static Vector2 Corner(int i, float outward)
     {
@@ -42,7 +42,7 @@ sealed class Stadium
             $"  stand_{i}  layer=1  Model mesh=Scene/stand_{i} material=Stand material.queue=6")]);
         stadium.crowd.Write(folder);
         stadium.banners.Write(folder, letters);
-        Banners.WriteTifo(Path.Combine(folder, "tifo"));
+        FanBanners.WriteTifo(Path.Combine(folder, "tifo"));
     }
 
     /// <summary>Builds what a line of stadium.txt describes, on each of the sides that it names.</summary>

@@ -2,13 +2,13 @@ using System.Globalization;
 
 namespace Engine;
 
-/// <summary>Animations of a node, defined in its layout and played by name. Each line is `node.setting from &gt; to seconds ease
+/// <summary>Animations of a node, defined in its layout and played by name. Each line is `node.property from &gt; to seconds ease
 /// after seconds`; from, ease and after are optional. Without a node the line changes the node that plays it.</summary>
 public sealed class Motions
 {
     sealed class MotionLine
     {
-        internal required string Node, Setting, To;
+        internal required string Node, Property, To;
         internal string? From;
         internal float Seconds, After;
         internal Ease Ease = Ease.OutQuad;
@@ -43,7 +43,7 @@ public sealed class Motions
         int slash = words[0].LastIndexOf('/'), dot = words[0].IndexOf('.', slash + 1);
         MotionLine line = new()
         {
-            Node = dot < 0 ? "" : words[0][..dot], Setting = words[0][(dot + 1)..], To = words[arrow + 1],
+            Node = dot < 0 ? "" : words[0][..dot], Property = words[0][(dot + 1)..], To = words[arrow + 1],
             From = arrow == 2 ? words[1] : null, Seconds = seconds,
         };
         for (int i = arrow + 3; i < words.Length; i++)
@@ -79,7 +79,8 @@ public sealed class Motions
             return Tween.Run(node, 0, static _ => { });
         }
         Stop(node, name);
-        Segment[][] tracks = [.. lines.GroupBy(line => (line.Node, line.Setting)).Select(group => BuildTrack(node, name, group))];
+        Segment[][] tracks =
+            [.. lines.GroupBy(line => (line.Node, line.Property)).Select(group => BuildTrack(node, name, group))];
         float length = lines.Length == 0 ? 0 : lines.Max(line => line.After + line.Seconds);
         Tween tween = Tween.Run(node, length, Apply, Ease.Linear).Loop(times).Delay(delay);
         (node.PlayingMotions ??= [])[name] = tween;
@@ -100,16 +101,16 @@ public sealed class Motions
 
     /// <summary>Creates the segments that animate one property, in order of time. Without a `from` value, a segment starts at the
     /// end value of the previous one. Returns an empty array if the property does not exist.</summary>
-    static Segment[] BuildTrack(Node node, string name, IGrouping<(string Node, string Setting), MotionLine> lines)
+    static Segment[] BuildTrack(Node node, string name, IGrouping<(string Node, string Property), MotionLine> lines)
     {
-        var (path, setting) = lines.Key;
+        var (path, property) = lines.Key;
         Node? target = FindTarget(node, path);
         // The first part of a path may be a property of this node instead of a child's name, as in "color.w".
-        PropertyAccessor? member = target == null ? null : PropertyAccessor.Find(target, setting);
-        member ??= PropertyAccessor.Find(node, path == "" ? setting : path + "." + setting);
+        PropertyAccessor? member = target == null ? null : PropertyAccessor.Find(target, property);
+        member ??= PropertyAccessor.Find(node, path == "" ? property : path + "." + property);
         if (member == null)
         {
-            Log.WarnOnce($"{node.Path} has no {path}.{setting} for the motion \"{name}\".");
+            Log.WarnOnce($"{node.Path} has no {path}.{property} for the motion \"{name}\".");
             return [];
         }
         object? last = member.Read();

@@ -85,16 +85,16 @@ public static class Focus
         {
             if (widget == from) continue;
             Extent there = GetExtent(widget, direction);
-            // The gaps between both widgets in this direction, in the opposite one, and across it.
+            // Gaps between the two widgets: in this direction, in the opposite direction, and across.
             float along = there.Near - here.Far, behind = here.Near - there.Far,
-                beside = MathF.Max(0, MathF.Max(there.Start - here.End, here.Start - there.End));
+                beside = MathF.Max(0, MathF.Max(there.CrossStart - here.CrossEnd, here.CrossStart - there.CrossEnd));
             if (behind >= -2 && beside <= 0 && behind >= furthestBack && widget.Visible && widget.Node.Parent == from.Node.Parent)
             {
                 furthestBack = behind;
                 last = widget;
             }
             // Of two widgets at the same distance, the one whose centre is closer to this direction wins.
-            float offset = (there.Start + there.End - here.Start - here.End) / 2;
+            float offset = (there.CrossStart + there.CrossEnd - here.CrossStart - here.CrossEnd) / 2;
             float score = MathF.Max(along, 0) + 5 * beside + 0.1f * MathF.Abs(offset);
             if (along < -0.3f * (there.Far - there.Near) || score >= bestScore || !CanReach(widget, area)) continue;
             bestScore = score;
@@ -107,8 +107,8 @@ public static class Focus
             PointerEvents.Scroll(area ?? Widget.All.Find(widget => widget.CanScroll && CanReach(widget, null)), direction * 60);
     }
 
-    /// <summary>Where a widget begins and ends in one direction, and across it.</summary>
-    readonly record struct Extent(float Near, float Far, float Start, float End);
+    /// <summary>Where a widget begins and ends in the direction of a key press, and across it.</summary>
+    readonly record struct Extent(float Near, float Far, float CrossStart, float CrossEnd);
 
     static Extent GetExtent(Widget widget, Vector2 direction)
     {

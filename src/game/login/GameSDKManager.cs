@@ -116,11 +116,11 @@ public sealed class GameSDKManager : Manager
     }
 
     /// <summary>ID of the current account, which distinguishes it from others on this computer. Never sent to a server.</summary>
-    public string GetUid() => uid != "" ? uid : ServerTrust.Uid;
+    public string GetUid() => uid != "" ? uid : UserIdentity.Uid;
     public string GetUsername() => username;
     /// <summary>Returns the token that identifies the user to the server. It is different for each server, and never
     /// stored.</summary>
-    public string GetToken() => ServerTrust.GetToken(ServerTrust.GetKnownKey(MainManager.Instance.IP));
+    public string GetToken() => UserIdentity.GetToken(ServerTrust.GetKnownKey(MainManager.Instance.IP));
     /// <summary>How the game was installed: 0 as a program, 1 built from its sources.</summary>
     public int GetChannelType() => channelType >= 0 ? channelType : channelType = LocalAccounts.ChannelType;
     public string GetChannelName() => channelName != "" ? channelName : channelName = LocalAccounts.ChannelName;

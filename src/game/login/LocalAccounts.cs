@@ -28,8 +28,8 @@ public static class LocalAccounts
     /// <summary>The name of an account's club. Empty if it has none yet.</summary>
     public static string GetClubName(int account) => Settings.Get(clubKey + account, "");
 
-    static LocalAccount Current => new(ServerTrust.Uid, GetClubName(CurrentIndex),
-        ServerTrust.GetToken(ServerTrust.GetKnownKey(MainManager.Instance.IP)));
+    static LocalAccount Current => new(UserIdentity.Uid, GetClubName(CurrentIndex),
+        UserIdentity.GetToken(ServerTrust.GetKnownKey(MainManager.Instance.IP)));
 
     /// <summary>Reports whether accounts can be used. They cannot if the settings are unreadable: without the secret in them, the
     /// user would get a new account and a new club.</summary>

@@ -7,7 +7,7 @@ namespace Game;
 sealed class InputChain : IDisposable
 {
     readonly MatchSetup setup;
-    readonly PlayerInput controls;
+    readonly LocalUserInput controls;
     readonly MatchInputRecorder? matchRecorder;
 
     /// <summary>Input of the user or of a recording, before a lesson changes it. Also used to create a match that begins later
@@ -20,7 +20,7 @@ sealed class InputChain : IDisposable
     /// <summary>Records scenes for new lessons. `null` in online matches and without a user.</summary>
     public SceneRecorder? SceneRecorder { get; private set; }
 
-    public InputChain(MatchSetup setup, PlayerInput controls)
+    public InputChain(MatchSetup setup, LocalUserInput controls)
     {
         (this.setup, this.controls, Source) = (setup, controls, controls);
         if (setup.Recording != null) (setup.Recording.NextInput, Source) = (controls, setup.Recording);

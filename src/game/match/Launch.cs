@@ -31,7 +31,7 @@ public sealed class Launch : Component
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
     public MatchScene? Scene { get; private set; }
-    public PlayerInput Controls { get; } = new();
+    public LocalUserInput Controls { get; } = new();
     /// <summary>The online match. `null` in a local match.</summary>
     public OnlineMatch? Online => input?.OnlineSession?.Online;
     /// <summary>Round-trip time to the server in ms.</summary>

@@ -93,7 +93,7 @@ public sealed class NetworkManager : Manager
 
     public bool IsConnected() => Connection.IsConnected();
     /// <summary>Signs text that the user keeps on a server, so that nobody else can forge it.</summary>
-    public string Seal(string text) => ServerTrust.Seal(text);
+    public string Seal(string text) => UserIdentity.Seal(text);
     /// <summary>Whether the connection failed because the server's key has changed since last time.</summary>
     public bool ServerHasChanged() => ServerTrust.HasChanged();
 

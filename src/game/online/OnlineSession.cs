@@ -9,13 +9,13 @@ sealed class OnlineSession : IView
     /// <summary>How late a team's inputs arrive.</summary>
     enum DelayLevel { None, Middle, High }
 
-    readonly PlayerInput controls;
+    readonly LocalUserInput controls;
     readonly FrameInput localInput = new();
     bool isOpponentAway, isWaitingForOpponent, wasConnectionPoor, wasTimeOut, wasAlone, hadResult;
 
     public OnlineMatch Online { get; }
 
-    public OnlineSession(MatchSetup setup, MatchSimulation match, MatchSignalHub signals, PlayerInput controls)
+    public OnlineSession(MatchSetup setup, MatchSimulation match, MatchSignalHub signals, LocalUserInput controls)
     {
         this.controls = controls;
         Online = new(setup.Connection, match, setup.IsReconnect) { View = signals, LocalInput = controls };

@@ -1,19 +1,16 @@
 using System.Net;
 using System.Net.NetworkInformation;
-using System.Security.Cryptography;
 using System.Security.Cryptography.X509Certificates;
-using System.Text;
 using Server;
 
 namespace LuaFramework;
 
-/// <summary>Verifies servers by their public key, and identifies the user to them. There are no passwords: each server gets a
-/// different token, derived from its key and a secret that never leaves this computer.</summary>
+/// <summary>Verifies servers by their public key. `UserIdentity` identifies the user to them.</summary>
 public static class ServerTrust
 {
-    const string secretKey = AppConst.AppPrefix + "Secret", serverKey = AppConst.AppPrefix + "ServerKey_";
+    const string serverKey = AppConst.AppPrefix + "ServerKey_";
     /// <summary>Marks a code that the user has typed. The complete key replaces it at the first contact.</summary>
-    const char codePrefix = '#';
+    internal const char CodePrefix = '#';
 
     /// <summary>By host: keys that were rejected because they differ from the known ones.</summary>
     static readonly Dictionary<string, string> rejectedKeys = [];
@@ -26,7 +23,7 @@ public static class ServerTrust
     /// invalid.</summary>
     internal static bool SelectServer(string name)
     {
-        string[] parts = name.Split(codePrefix, 2);
+        string[] parts = name.Split(CodePrefix, 2);
         string host = parts[0].Trim('[', ']'), code = parts.Length > 1 ? parts[1].ToUpperInvariant() : "";
         if (Uri.CheckHostName(host) == UriHostNameType.Unknown) return false;
         if (code != "" && !ServerFingerprint.IsCode(code)) return false;
@@ -34,7 +31,7 @@ public static class ServerTrust
         if (IsThisComputer(host)) (host, code) = (AppConst.LocalServerIP, "");
         AppConst.UseServer(host);
         // Typing the code also confirms a server whose key has changed.
-        if (code != "" && !HasCode(GetKnownKey(host), code)) Settings.Set(serverKey + host, codePrefix + code);
+        if (code != "" && !HasCode(GetKnownKey(host), code)) Settings.Set(serverKey + host, CodePrefix + code);
         return true;
     }
 
@@ -43,7 +40,7 @@ public static class ServerTrust
         .SelectMany(adapter => adapter.GetIPProperties().UnicastAddresses).Any(info => info.Address.Equals(named));
 
     static bool HasCode(string key, string code) =>
-        key is [not codePrefix, ..] && ServerFingerprint.GetCode(key) == code;
+        key is [not CodePrefix, ..] && ServerFingerprint.GetCode(key) == code;
 
     /// <summary>Accepts a new server if its key matches the code that the user has typed, if any. Rejects a server whose key has
     /// changed until the user has confirmed it. Runs on the connection's thread.</summary>
@@ -51,7 +48,7 @@ public static class ServerTrust
     {
         string currentKey = key = GetKey(certificate);
         if (key == "" || key == known) return key != "";
-        if (known == "" || known[0] == codePrefix && HasCode(key, known[1..]))
+        if (known == "" || known[0] == CodePrefix && HasCode(key, known[1..]))
         {
             App.Post(() => Settings.Set(serverKey + host, currentKey));
             return true;
@@ -66,7 +63,7 @@ public static class ServerTrust
 
     /// <summary>Whether the server's key differs from the known one.</summary>
     internal static bool HasDifferentKey(string known, X509Certificate? certificate) =>
-        known is [not codePrefix, ..] && known != GetKey(certificate);
+        known is [not CodePrefix, ..] && known != GetKey(certificate);
 
     internal static string GetKey(X509Certificate? certificate) => certificate == null ? "" : ServerFingerprint.Of(certificate);
 
@@ -98,26 +95,4 @@ public static class ServerTrust
     /// <summary>Forgets the key of the server that runs on this computer. Call after its damaged database was replaced by a new
     /// one, which has a new key.</summary>
     internal static void ForgetLocalServerKey() => Settings.Set(serverKey + AppConst.LocalServerIP, "");
-
-    /// <summary>ID of the current account, which distinguishes it from others on this computer. Never sent to a server.</summary>
-    internal static string Uid => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(GetToken(""))))[..16];
-
-    /// <summary>Returns the token that identifies the user to the server with this key, and to no other.</summary>
-    public static string GetToken(string server)
-    {
-        // A code that the user has typed is not a key. No server gets a token before its complete key is known.
-        byte[] key = server is [codePrefix, ..] ? [] : Convert.FromHexString(server);
-        return Convert.ToHexString(SHA256.HashData([.. GetSecret(), .. key]));
-    }
-
-    /// <summary>Signs a text with the user's secret. By the signature, the game later recognises texts that this user has
-    /// written, wherever they were stored.</summary>
-    public static string Seal(string text) => Convert.ToHexString(HMACSHA256.HashData(GetSecret(), Encoding.UTF8.GetBytes(text)));
-
-    static byte[] GetSecret()
-    {
-        string own = secretKey + LocalAccounts.Suffix, secret = Settings.Get(own, "");
-        if (secret.Length != 64) Settings.Set(own, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
-        return Convert.FromHexString(secret);
-    }
 }

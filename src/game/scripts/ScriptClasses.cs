@@ -38,15 +38,15 @@ static class ScriptClasses
         typeof(TimerManager), typeof(TimerInfo), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector),
         typeof(TweenUtils),
 
-        // Signing in, and the connection to the server
+        // Start, updates, the connection to the server, and changes of the scene
         typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(ProgramUpdate), typeof(NetworkManager),
         typeof(ByteBuffer), typeof(Server.MessageId), typeof(FriendCode),
-        typeof(LevelManager), typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
+        typeof(LevelManager), typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent),
 
         // The club
         typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook),
         typeof(ClubLineUp), typeof(LineUpCheck), typeof(CoachMoves), typeof(TeamReport),
-        typeof(MapView), typeof(MapWayPoint), typeof(LeagueMap),
+        typeof(MapView), typeof(MapWayPoint), typeof(LeagueMap), typeof(DrawCardVideo),
 
         // Guides and story
         typeof(GuideManager), typeof(GuideDataInfo), typeof(DialogueHelper), typeof(ActorAnimatorController), typeof(Director),

@@ -8,7 +8,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     public readonly MatchOptions Options;
     [Scratch] public readonly GameDefines Defines;
     [Scratch] public readonly PitchAreaManager Areas;
-    [Scratch] internal readonly GoalGeometry Goals;
+    [Scratch] internal readonly GoalLineGeometry Goals;
     [Scratch] public readonly MatchSignals Signals;
     [Scratch] public readonly MatchEventNotifier Notifier;
     public readonly SimRandom Random;
@@ -70,7 +70,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         Options = options;
         Defines = new GameDefines(options);
         Areas = new PitchAreaManager(options, Defines);
-        Goals = new GoalGeometry(options.PitchWidth, options.PitchHeight, options.GoalWidth, options.GoalHeight);
+        Goals = new GoalLineGeometry(options.PitchWidth, options.PitchHeight, options.GoalWidth, options.GoalHeight);
         Random = new SimRandom(options.Seed);
         celebration = new GoalCelebration(this);
         goalDetector = new GoalDetector(this);

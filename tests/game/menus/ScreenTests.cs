@@ -70,7 +70,7 @@ public sealed class ScreenTests : HeadlessGameTest
             Assert.Same(Assets.Load<Texture>("PlayerModel/Shirt/Low_n/shirt_blue"),
                 models.GetTeamShirtorLogo("PlayerModel/Shirt/Low_n/shirt_blue", "shirt_blue.tga"));
 
-            // New users do not read what has changed.
+            // New users are not told what has changed since the last version.
             scripts.CallFunction("Game.ShowUpdateNews");
             Assert.False(MessageBox.IsOpen);
             AppFacade.Instance.AddManager<VersionManager>("VersionManager");

@@ -75,7 +75,7 @@ public sealed class HostileServerTests : CleanInstallTest
 
         // A newer version with a valid seal, which the user has saved elsewhere, does replace an older one.
         string newer = own.Replace("\"rev\":", "\"rev\":1");
-        (kept["text"], kept["seal"]) = (newer, ServerTrust.Seal(newer));
+        (kept["text"], kept["seal"]) = (newer, UserIdentity.Seal(newer));
         QueryDatabase("UPDATE club SET data = $data RETURNING data", kept.ToJsonString());
         Util.CallMethod("ClubStorage", "Save");
         string backup = Path.Combine(Path.GetDirectoryName(ClubFile)!, "club-before.txt");
@@ -225,7 +225,7 @@ public sealed class HostileServerTests : CleanInstallTest
             // The address has the form that "./play server" prints. Regression: pressing "Play" before the server had ever
             // responded did nothing.
             Assert.True(ServerTrust.SelectServer($"{friend}#{there.KeyCode}"));
-            Assert.NotEmpty(ServerTrust.GetToken(ServerTrust.GetKnownKey(friend)));
+            Assert.NotEmpty(UserIdentity.GetToken(ServerTrust.GetKnownKey(friend)));
             ReachFirstMatch();
             string key = ServerTrust.GetKnownKey(friend);
             Assert.NotEmpty(key);

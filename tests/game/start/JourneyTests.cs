@@ -130,7 +130,7 @@ public sealed class JourneyTests : CleanInstallTest
         Assert.Equal((true, "Home", "nothing"), (IsOnline, Screen, GetPrompt()));
 
         // The same user signs in on a second screen. Regression: the two disconnected each other forever.
-        using OnlinePlayer second = new("127.0.0.1", server!.Port, "redmoor") { Secret = ServerTrust.GetToken("") };
+        using OnlinePlayer second = new("127.0.0.1", server!.Port, "redmoor") { Secret = UserIdentity.GetToken("") };
         second.SignIn();
         WaitUntil(() =>
         {

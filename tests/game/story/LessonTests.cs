@@ -103,7 +103,7 @@ public sealed partial class LessonTests
         void ILessonPanel.ShowCtrlBtn(int btnMask, bool showSkill) { }
         void ILessonPanel.ActivateCanvasMask() { }
         void ILessonPanel.DeactiveGuideUI() { }
-        void ILessonPanel.RememberLesson() => IsLessonRemembered = true;
+        void ILessonPanel.SkipRepeatedPages() => IsLessonRemembered = true;
         public Action<int>? OnChoice { get; set; }
         public Action<int>? OnChoiceTeam { get; set; }
         public Action? CompleteTraining { get; set; }

@@ -57,7 +57,7 @@ static class TestClips
     public static AnimClip Parse(string name, string text)
     {
         var clip = new AnimClip();
-        clip.AddExtension(AnimationLibrary.BallExtension, new AnimationExtensionTable(clip));
+        clip.AddExtension(AnimationLibrary.BallPointsExtension, new AnimationExtensionTable(clip));
         clip.ParseFromTextAsset(name, text);
         return clip;
     }

@@ -295,7 +295,8 @@ public sealed class CameraFollow : MatchComponent
     {
         // Metres left free in front of the ball, towards the goal being attacked; more as soon as a player prepares a long ball.
         const float lead = 4, longBallLead = 8;
-        // Factor for the distance from `target` to the ball. Above 1, the camera is ahead of a moving ball.
+        // Factor for the distance from `target` to the ball, and rate at which that distance is smoothed. Above 1, the camera is
+        // ahead of a moving ball.
         const float anticipation = 1.5f, trailPace = 2.2f;
         // Fraction of the way to the middle of the goal by which the view shifts before a corner, and speeds of shifting there
         // and back.

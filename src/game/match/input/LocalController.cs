@@ -16,8 +16,8 @@ public abstract class LocalController
 
     /// <summary>Bit mask of the buttons that depend on the situation, see `IsAvailable`: 4 to 8 with the ball, 9 to 12 without
     /// it.</summary>
-    public const int SharedButtons = Kicks | 0b1_1110_0000_0000;
-    public const int Kicks = 0b1_1111_0000;
+    public const int SharedButtons = KickButtons | 0b1_1110_0000_0000;
+    public const int KickButtons = 0b1_1111_0000;
 
     /// <summary>Whether a button counts in this situation. The same key may pass with the ball and press without it.</summary>
     protected static bool IsAvailable(ButtonFunction button, ControlMode mode) => button switch

@@ -43,7 +43,7 @@ interface ILessonPanel
     void DeactiveGuideUI();
     /// <summary>Cancels the tutorial pages that would only repeat what the lesson has taught. Call when the user has completed
     /// it.</summary>
-    void RememberLesson();
+    void SkipRepeatedPages();
     Action<int>? OnChoice { get; set; }
     Action<int>? OnChoiceTeam { get; set; }
     Action? CompleteTraining { get; set; }

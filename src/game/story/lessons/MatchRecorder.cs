@@ -226,7 +226,7 @@ sealed class MatchRecorder : IMatchInput
         if (currentRecord == "NextPhase")
         {
             IsComplete = true;
-            if (SkippedScenes.Count == 0) panel.RememberLesson();
+            if (SkippedScenes.Count == 0) panel.SkipRepeatedPages();
             DisableRecorder();
             queue(match => match.GetReferee().EndPeriod(false));
         }

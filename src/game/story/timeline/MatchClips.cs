@@ -163,7 +163,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
 
     bool isWaiting;
     float inputTime;
-    ResumeTimeline? ringTrigger;
+    ResumeTimeline? arrivalTrigger;
 
     public override void OnStart()
     {
@@ -177,12 +177,12 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     public override void OnTick()
     {
         if (Launch.Instance is not { IsPaused: false } launch) return;
-        if (ringTrigger.Alive() != null) WaitForRing(launch);
+        if (arrivalTrigger.Alive() != null) WaitForRing(launch);
         if (!isWaiting) return;
         (launch.ProcessNum, Director.Speed) = (0, 0);
         launch.Controls.ClearPresses();
         IUserInput hands = launch.Controls;
-        bool runs = hands.IsSteering, kicks = (hands.Buttons & LocalController.Kicks) != 0;
+        bool runs = hands.IsSteering, kicks = (hands.Buttons & LocalController.KickButtons) != 0;
         if (runs || hands.Buttons != 0) inputTime += App.Delta;
         if (kicks || clip.button == "" && runs || inputTime > LessonRules.Patience) Continue();
     }
@@ -195,7 +195,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
         if (clip.ring == default) return;
         inputTime = 0;
         Node ring = new("ring", Director.Node) { Position = clip.ring };
-        ringTrigger = ring.Add<ResumeTimeline>(trigger => (trigger.pd, trigger.reach) = (Director, ringRadius));
+        arrivalTrigger = ring.Add<ResumeTimeline>(trigger => (trigger.pd, trigger.reach) = (Director, ringRadius));
         ring.Add<PauseTimeline>(pause => pause.pd = Director);
     }
 
@@ -203,15 +203,15 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     void WaitForRing(Launch launch)
     {
         if (launch is { Match: { } match, Scene: { } scene })
-            ringTrigger!.who = scene.Players.FirstOrDefault(view => view.Player == match.GetUserPlayer())?.Node;
+            arrivalTrigger!.who = scene.Players.FirstOrDefault(view => view.Player == match.GetUserPlayer())?.Node;
         if ((inputTime += App.Delta) > LessonRules.Patience) Director.Speed = 1;
         if (Director.Speed != 0) LeaveRing();
     }
 
     void LeaveRing()
     {
-        ringTrigger.Alive()?.Node.Destroy();
-        ringTrigger = null;
+        arrivalTrigger.Alive()?.Node.Destroy();
+        arrivalTrigger = null;
         MatchPanelView.Instance?.Lesson.HideTargetArrow();
     }
 

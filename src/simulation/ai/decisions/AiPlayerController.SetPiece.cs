@@ -6,7 +6,7 @@ public sealed partial class AiPlayerController
     void TakeSetPiece(PlayerCommandList commands)
     {
         var kind = ownTeam.GetPositioning().GetSetPieceKind();
-        var kickDirection = kind == SetPieceType.Penalty ? TakePenalty(commands) : PlayRestartKick(commands, kind);
+        var kickDirection = kind == SetPieceType.Penalty ? AddPenaltyShot(commands) : PlayRestartKick(commands, kind);
 
         var position = Me.GetPosition();
         var heading = Me.GetFacing();
@@ -32,7 +32,7 @@ public sealed partial class AiPlayerController
 
     /// <summary>Adds the shot of a penalty, and returns its direction. The taker chooses a corner of the goal before his run-up,
     /// and sticks to it.</summary>
-    FixVector3 TakePenalty(PlayerCommandList commands)
+    FixVector3 AddPenaltyShot(PlayerCommandList commands)
     {
         // The kick pulls the ball back towards the middle, so a shot into the corner has to be aimed far beyond the post.
         const long beyondPost = 75000;

@@ -101,7 +101,7 @@ readonly struct OffBallTarget(MatchPlayer me, MatchThreadedEvaluator evaluator)
             nearbyPlayers, 3);
         foreach (var opponent in nearbyPlayers)
         {
-            var point = GetPerceivedPosition(opponent);
+            var point = PredictPerceivedPosition(opponent);
             point += (point - carrierPoint).NormalizedOr(default) * 2;
             influences.Add(InfluenceSource.FadingPush(point, weight, radius: isRunning ? 2 : 5, exponent: SFix.kDotSeven));
         }
@@ -123,7 +123,7 @@ readonly struct OffBallTarget(MatchPlayer me, MatchThreadedEvaluator evaluator)
         DribbleEvaluator.CollectNearestTeamPlayers(team, ownPoint, false, nearbyPlayers, 6);
         foreach (var teammate in nearbyPlayers)
             if (teammate != me)
-                influences.Add(InfluenceSource.FadingPush(GetPerceivedPosition(teammate), SFix.kDotEight,
+                influences.Add(InfluenceSource.FadingPush(PredictPerceivedPosition(teammate), SFix.kDotEight,
                     GameDefines.kFormationWebScale * 14, SFix.kOne));
     }
 
@@ -144,7 +144,7 @@ readonly struct OffBallTarget(MatchPlayer me, MatchThreadedEvaluator evaluator)
     }
 
     /// <summary>Returns where another player will be in 0.1 s, as this player perceives him.</summary>
-    FixVector3 GetPerceivedPosition(MatchPlayer player)
+    FixVector3 PredictPerceivedPosition(MatchPlayer player)
     {
         var image = evaluator.GetPlayerImage(player);
         return image.Position + image.Velocity / 10;

@@ -84,7 +84,7 @@ public abstract partial class SkillSystem
         ShowTextOrEffect(owner, e, action, values, target)
         ?? ChangeOwner(owner, e, action, values)
         ?? ChangeTouches(owner, action, values, target)
-        ?? ChangeOthers(owner, action, values, target, arguments)
+        ?? ChangeRolesAndBuffs(owner, action, values, target, arguments)
         ?? ChangeStamina(owner, action, values, target)
         ?? false;
 
@@ -213,7 +213,7 @@ public abstract partial class SkillSystem
     }
 
     /// <summary>Changes roles, locks and buffs.</summary>
-    bool? ChangeOthers(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target,
+    bool? ChangeRolesAndBuffs(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target,
         in TriggerArguments arguments)
     {
         switch ((SkillBehaviourKind)action.ID)

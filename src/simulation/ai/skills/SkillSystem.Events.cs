@@ -38,7 +38,7 @@ public abstract partial class SkillSystem
         ulong subscribed = 0;
         foreach (var e in events)
         {
-            // The event does not name the event before it.
+            // The message says: the XML file has no `PreEvent` for this event.
             if (e.PreEvent == 0) MatchDebugLog.Log("skillorTalent {0}  {1} XML配置文件 事件{2}不包含PreEvent", sourceKind, skillId, e.ID);
             if (e.PreEvent == 0 || e.ID is < 0 or > 63 || (subscribed & 1ul << e.ID) != 0) continue;
             subscribed |= 1ul << e.ID;

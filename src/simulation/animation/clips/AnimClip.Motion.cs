@@ -163,6 +163,7 @@ public sealed partial class AnimClip
         return SFixMath.Sign(heading) == side ? SFix.Clamp(heading, SFix.kPi * new SFix(-99, 100), limit) : limit * side;
     }
 
+    /// <summary>The same as `MoveDirection`, for angles in 1/10000 radians.</summary>
     static long MoveDirectionRaw(long heading, long yaw)
     {
         if (SFixMath.InRange(heading, -backwardsThresholdRaw, backwardsThresholdRaw)) return heading;

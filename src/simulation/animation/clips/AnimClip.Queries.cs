@@ -49,7 +49,7 @@ public sealed partial class AnimClip
     internal AnimClipExtension? FindExtension(string extensionName) => extensions.GetValueOrDefault(extensionName);
 
     /// <summary>Position of the ball at each frame in which the clip can touch it.</summary>
-    public AnimationExtensionTable BallPoints => (AnimationExtensionTable)GetExtension("football");
+    public AnimationExtensionTable BallPoints => (AnimationExtensionTable)GetExtension(AnimationLibrary.BallPointsExtension);
 
     internal SFix GetVariable(string variable)
     {

@@ -16,7 +16,7 @@ public sealed record ClipProblem(string Clip, string Text, bool Rejected)
 public sealed partial class AnimationLibrary
 {
     /// <summary>Name of the extension with the positions at which a clip can touch the ball.</summary>
-    internal const string BallExtension = "football";
+    internal const string BallPointsExtension = "football";
 
     /// <summary>Offset in metres from the elbow, knee or ankle to the point that touches the ball.</summary>
     internal static readonly SVector3 TouchPoint = new(0, 0, new SFix(-30, 85));

@@ -127,7 +127,7 @@ sealed class ClipLoader(Rig rig, List<ClipProblem> problems)
     }
 
     static void AddBallExtension(AnimClip clip) =>
-        clip.AddExtension(AnimationLibrary.BallExtension, new AnimationExtensionTable(clip));
+        clip.AddExtension(AnimationLibrary.BallPointsExtension, new AnimationExtensionTable(clip));
 
     /// <summary>Calculates all derived data of a clip, so that matches only have to read it.</summary>
     void Prepare(AnimClip clip)

@@ -225,7 +225,7 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
         for (int i = 0; i < Clips.Count; i++)
         {
             int clip = sortClips[i];
-            long group = basicFirst ? GetGroupKey(clip) : 0;
+            long group = basicFirst ? GetBasicFirstKey(clip) : 0;
             bool isWorse = i > 0 && criterion.ComputeKeyLowerBound(clip) + group >= sortKeys[best];
             sortKeys[i] = isWorse ? notRanked : criterion.ComputeKey(clip) + group;
             if (sortKeys[i] < sortKeys[best]) best = i;
@@ -234,13 +234,13 @@ sealed class ClipCandidates(AnimationLibrary library, HumanoidMotionState motion
     }
 
     /// <summary>Returns a sort key that outweighs all others, and puts basic clips first.</summary>
-    long GetGroupKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
+    long GetBasicFirstKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
 
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
     {
         int clip = sortClips[to] = sortClips[from];
         sortKeys[to] = sortKeys[from] != notRanked ? sortKeys[from]
-            : criterion.ComputeKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
+            : criterion.ComputeKey(clip) + (basicFirst ? GetBasicFirstKey(clip) : 0);
     }
 
     /// <summary>Fills `Clips` with the first `count` ranked clips, sorted by their keys. Always stable.</summary>

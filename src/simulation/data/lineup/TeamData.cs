@@ -8,7 +8,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
 {
     public const int SlotCount = 11;
 
-    /// <summary>Number of pauses that need no special reason.</summary>
+    /// <summary>Number of time-outs after which a team gets another one only for an injury.</summary>
     const int maxPauseApplys = 3;
 
     readonly SnapshotRing<TeamDataSnapshot> snaps = new();
@@ -252,13 +252,14 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         }
     }
 
-    /// <summary>Returns 2 if a pause has been requested, 1 if a request would be granted, and 0 if no pause is left.</summary>
+    /// <summary>Returns 2 if a time-out has been requested, 1 if a request would be granted, and 0 if no time-out is left.
+    /// `special`: the request is about an injury.</summary>
     public int GetPauseApplyType(bool special = false) =>
         pauseApply > 0 ? 2 : pauseApplysHistory < maxPauseApplys || special ? 1 : 0;
 
     public void SetPauseApplyCount(int count) => pauseApply = count;
 
-    /// <summary>Grants the requested pause. Returns 1, or 0 if none was requested.</summary>
+    /// <summary>Grants the requested time-out. Returns 1, or 0 if none was requested.</summary>
     public int GetPauseApplyCount()
     {
         if (pauseApply < 1) return 0;

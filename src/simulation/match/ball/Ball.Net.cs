@@ -38,33 +38,33 @@ public sealed partial class Ball
     bool EnteredThroughMouth()
     {
         FixVector3 before = workPosition - workVelocity * (2 * kStepMs) / 1000;
-        return Math.Abs(before.x) < defines.pitchHalfWL + GoalGeometry.OverLineDistance
+        return Math.Abs(before.x) < defines.pitchHalfWL + GoalLineGeometry.OverLineDistance
             && Math.Abs(before.y) < defines.goalHalfWidthL && before.z < defines.goalHeightL;
     }
 
     /// <summary>Returns how far a ball inside the goal stretches the back (x), a side (y) and the roof (z) of the net. The signs
     /// are the directions.</summary>
     FixVector3 GetStretchFromInside() => new(
-        SFixMath.SignLong(workPosition.x) * Math.Max(0, GameDefines.kBallRadiusL - DistanceToBack),
-        SFixMath.SignLong(workPosition.y) * Math.Max(0, GameDefines.kBallRadiusL - DistanceToSide),
-        Math.Max(0, GameDefines.kBallRadiusL - DistanceToRoof));
+        SFixMath.SignLong(workPosition.x) * Math.Max(0, GameDefines.kBallRadiusL - DistanceToBackNet),
+        SFixMath.SignLong(workPosition.y) * Math.Max(0, GameDefines.kBallRadiusL - DistanceToSideNet),
+        Math.Max(0, GameDefines.kBallRadiusL - DistanceToRoofNet));
 
     /// <summary>Returns how far a ball outside the goal presses the net in. It touches only the nearest of back, side and
     /// roof.</summary>
     FixVector3 GetStretchFromOutside()
     {
-        long nearest = Math.Min(DistanceToBack, Math.Min(DistanceToSide, DistanceToRoof));
+        long nearest = Math.Min(DistanceToBackNet, Math.Min(DistanceToSideNet, DistanceToRoofNet));
         long depth = nearest + GameDefines.kBallRadiusL;
         if (depth <= 0) return default;
-        if (nearest == DistanceToRoof) return new(0, 0, -depth);
-        return nearest == DistanceToSide ? new(0, -SFixMath.SignLong(workPosition.y) * depth, 0)
+        if (nearest == DistanceToRoofNet) return new(0, 0, -depth);
+        return nearest == DistanceToSideNet ? new(0, -SFixMath.SignLong(workPosition.y) * depth, 0)
             : new(-SFixMath.SignLong(workPosition.x) * depth, 0, 0);
     }
 
     // Distance of the ball's centre from each part of the net; negative outside the goal.
-    long DistanceToBack => defines.pitchHalfWL + defines.goalDepthL - Math.Abs(workPosition.x);
-    long DistanceToSide => defines.goalHalfWidthL - Math.Abs(workPosition.y);
-    long DistanceToRoof => defines.goalHeightL - workPosition.z;
+    long DistanceToBackNet => defines.pitchHalfWL + defines.goalDepthL - Math.Abs(workPosition.x);
+    long DistanceToSideNet => defines.goalHalfWidthL - Math.Abs(workPosition.y);
+    long DistanceToRoofNet => defines.goalHeightL - workPosition.z;
 
     /// <summary>Returns the speed along one axis after a step in the net. If the net is not stretched along this axis, it only
     /// causes friction.</summary>

@@ -114,7 +114,7 @@ public sealed partial class GameDefines
 
     /// <summary>Whether the whole ball has crossed a line.</summary>
     public bool IsOut(FixVector3 ball) => IsOverGoalLine(ball) || IsOverTouchLine(ball);
-    public bool IsOverGoalLine(FixVector3 ball) => Math.Abs(ball.x) > pitchHalfWL + GoalGeometry.OverLineDistance;
+    public bool IsOverGoalLine(FixVector3 ball) => Math.Abs(ball.x) > pitchHalfWL + GoalLineGeometry.OverLineDistance;
     public bool IsOverTouchLine(FixVector3 ball) => Math.Abs(ball.y) > pitchHalfHL + kLineHalfWL;
 
     void InitFatigueFactor(Config.Table tables)

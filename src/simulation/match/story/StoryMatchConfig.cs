@@ -23,7 +23,8 @@ public sealed class StoryMatchConfig
     public int StartRestartType { get; init; } = 1;
     /// <summary>Line-up slot of the taker; 0: chosen as usual.</summary>
     public int StartTakerPosition { get; init; }
-    /// <summary>Column and row of a free kick on the pitch, in metres.</summary>
+    /// <summary>Position of a free kick in metres from the centre spot: towards the goal that the user attacks, and across the
+    /// pitch.</summary>
     public int[]? FreeKickSpot { get; init; }
 
     /// <summary>Up to three tasks.</summary>

@@ -99,7 +99,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     public void ShowCtrlBtn(int btnMask, bool showSkill = false) => hud.TouchControls.Layer?.ShowCtrlBtn(btnMask);
     /// <summary>Sweeps a band across the screen, as at a cut.</summary>
     public void ActivateCanvasMask() => hud.Wipe.Sweep(false);
-    public void RememberLesson() => hud.Tutorial.RememberLesson();
+    public void SkipRepeatedPages() => hud.Tutorial.SkipRepeatedPages();
 
     // The requested key
 

@@ -334,7 +334,7 @@ public sealed class TutorialTips : MatchPart
     }
 
     /// <summary>Cancels the pages that would only repeat the lesson, after the user has finished it.</summary>
-    internal void RememberLesson()
+    internal void SkipRepeatedPages()
     {
         foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])
             pageCount[(int)page] = 0;

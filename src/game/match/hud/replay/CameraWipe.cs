@@ -15,20 +15,20 @@ public sealed class CameraWipe : MatchPart
         band = mask.Node.Require<Widget>("SceneNode");
     }
 
-    protected override void OnDisable() => Uncover();
+    protected override void OnDisable() => UncropCamera();
 
     /// <summary>Crops the camera's image to what the band leaves visible, because frames at a cut are the most expensive
     /// ones.</summary>
     protected override void OnLateUpdate()
     {
-        Uncover();
+        UncropCamera();
         if (!mask.Visible || !main.Visible || main.Alpha < 1 || (croppedCamera = Camera.Main) == null) return;
         float left = band.ToScreen(new(slant, 0)).X / App.Width, right = band.ToScreen(new(width - slant, 0)).X / App.Width;
         float from = left > 0 ? 0 : MathF.Max(right, 0), to = left > 0 && right >= 1 ? MathF.Min(left, 1) : 1;
         croppedCamera.RenderedArea = new(from, 0, to - from, 1);
     }
 
-    void Uncover()
+    void UncropCamera()
     {
         if (croppedCamera.Alive() is { } camera) camera.RenderedArea = new(0, 0, 1, 1);
         croppedCamera = null;

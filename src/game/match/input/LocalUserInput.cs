@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>The user's input from all devices, fetched by the match every 30 ms of match time.</summary>
-public sealed class PlayerInput : IUserInput
+public sealed class LocalUserInput : IUserInput
 {
     readonly LocalController[] devices = [new KeyboardInputController(), new DeviceInputController(), new TouchInputController()];
     readonly FrameInput current = new();
@@ -103,7 +103,7 @@ public sealed class PlayerInput : IUserInput
     {
         int holds = (current.buttons | otherSituation.buttons) & LocalController.SharedButtons;
         pressedAs = pressedAs & holds | current.buttons & ~held;
-        if (!attacks) pressedAs &= ~LocalController.Kicks;
+        if (!attacks) pressedAs &= ~LocalController.KickButtons;
         held = holds;
         current.buttons &= pressedAs | ~LocalController.SharedButtons;
     }

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// <summary>Lines and planes at both ends of the pitch, for tests against the ball's path. Side -1 is the goal at negative x.
 /// Built once per match, since the pitch never changes size.</summary>
-sealed class GoalGeometry
+sealed class GoalLineGeometry
 {
     /// <summary>Distance behind the middle of the goal line at which the whole ball is over the line.</summary>
     public const long OverLineDistance = 2 * GameDefines.kLineHalfWL;
@@ -11,7 +11,7 @@ sealed class GoalGeometry
     readonly FixSegment negativeEndLine, positiveEndLine, negativeGoalLineProfile, positiveGoalLineProfile;
     readonly FixTriangle[] negativeGoalMouth, positiveGoalMouth;
 
-    internal GoalGeometry(long pitchWidth, long pitchHeight, long goalWidth, long goalHeight)
+    internal GoalLineGeometry(long pitchWidth, long pitchHeight, long goalWidth, long goalHeight)
     {
         (negativeEndLine, positiveEndLine) = (EndLine(-1), EndLine(1));
         (negativeGoalLineProfile, positiveGoalLineProfile) = (Profile(-1), Profile(1));

@@ -5,7 +5,7 @@ using static Content.Stadium;
 namespace Content;
 
 /// <summary>The fans' banners on the stands: one mesh, with a texture in which they are one below the other.</summary>
-sealed class Banners
+sealed class FanBanners
 {
     /// <summary>Maximum number of banners in the texture, and the size of each in pixels.</summary>
     const int maxBanners = 32, bannerWidth = 1024, bannerHeight = 64;

@@ -1,14 +1,14 @@
 namespace Simulation.Tests;
 
-public class GoalGeometryTests
+public class GoalLineGeometryTests
 {
     [Fact]
     public void GoalsAreAtBothEndsOfAnyPitch()
     {
-        var geometry = new GoalGeometry(1060000, 660000, 73201, 24400);
+        var geometry = new GoalLineGeometry(1060000, 660000, 73201, 24400);
         Assert.Equal(new(-530000, -330000, 0), geometry.GetEndLine(-1).GetPoint(0));
         Assert.Equal(new(530000, 200000, 0), geometry.GetGoalLineProfile(1).GetPoint(1));
-        Assert.Equal(new(300000, 200000, 0), new GoalGeometry(600000, 400000, 50000, 20000).GetEndLine(1).GetPoint(1));
+        Assert.Equal(new(300000, 200000, 0), new GoalLineGeometry(600000, 400000, 50000, 20000).GetEndLine(1).GetPoint(1));
 
         // Whether a path at this place leads into the goal. The two triangles of the goal mouth must have no gap between them.
         bool Enters(int side, long y, long z)
