@@ -48,37 +48,48 @@ static class GameCopy
 
     static string Marker(byte[] list) => $"Finish\n{Convert.ToHexStringLower(MD5.HashData(list))}\n";
 
-    /// <summary>Copies all files, while `view` shows the progress. If that fails, ends when the user has read why.</summary>
+    /// <summary>Copies all files, unless another process has just done so, while `view` shows the progress. If that fails, ends
+    /// when the user has read why.</summary>
     internal static IEnumerator<Wait> Create(LoadResource? view)
     {
         string newFolder = GameFolders.Data + ".new";
         byte[] list = [];
         IReadOnlyList<PackageFile> files = [];
-        string? fault = GameFolders.TryFileWork(() =>
-        {
-            list = PackagedList;
-            files = PackageList.Parse(list).Files;
-            if (Directory.Exists(newFolder)) Directory.Delete(newFolder, true);
-            Directory.CreateDirectory(newFolder);
-        });
-        long since = Stopwatch.GetTimestamp();
-        for (int i = 0; i < files.Count && fault == null; i++)
-        {
-            fault = GameFolders.TryFileWork(() => Copy(files[i], newFolder));
-            if (Stopwatch.GetElapsedTime(since).TotalSeconds < maxTickTime) continue;
-            view?.ExtractResource(i * 100 / files.Count);
+        string? fault;
+        // If the game was started twice, wait for the other process: both would copy to the same folder.
+        FileStream? folderLock = null;
+        while (GameFolders.TryFileWork(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
             yield return Wait.NextTick;
-            since = Stopwatch.GetTimestamp();
-        }
-        // Keep the old copy until the new one is complete.
-        fault ??= GameFolders.TryFileWork(() =>
+        using (folderLock)
         {
-            File.WriteAllBytes(Path.Combine(newFolder, PackageList.Name), list);
-            File.WriteAllText(Path.Combine(newFolder, GameManager.extractFinish), Marker(list));
-            if (Directory.Exists(GameFolders.Data)) Directory.Delete(GameFolders.Data, true);
-            Directory.Move(newFolder, GameFolders.Data);
-        });
+            if (IsCurrent()) yield break;
+            fault = GameFolders.TryFileWork(() =>
+            {
+                list = PackagedList;
+                files = PackageList.Parse(list).Files;
+                if (Directory.Exists(newFolder)) Directory.Delete(newFolder, true);
+                Directory.CreateDirectory(newFolder);
+            });
+            long since = Stopwatch.GetTimestamp();
+            for (int i = 0; i < files.Count && fault == null; i++)
+            {
+                fault = GameFolders.TryFileWork(() => Copy(files[i], newFolder));
+                if (Stopwatch.GetElapsedTime(since).TotalSeconds < maxTickTime) continue;
+                view?.ExtractResource(i * 100 / files.Count);
+                yield return Wait.NextTick;
+                since = Stopwatch.GetTimestamp();
+            }
+            // Keep the old copy until the new one is complete.
+            fault ??= GameFolders.TryFileWork(() =>
+            {
+                File.WriteAllBytes(Path.Combine(newFolder, PackageList.Name), list);
+                File.WriteAllText(Path.Combine(newFolder, GameManager.extractFinish), Marker(list));
+                if (Directory.Exists(GameFolders.Data)) Directory.Delete(GameFolders.Data, true);
+                Directory.Move(newFolder, GameFolders.Data);
+            });
+        }
         if (fault == null) yield break;
+        // The lock has been released, so that the other process does not wait for this user.
         Log.Error($"The game's files could not be copied to {GameFolders.Data}: {fault}");
         yield return LoadTipsView.TellAndWait("BootNoCopy", fault, Util.GetSize(files.Sum(file => file.Size) / 1024f));
     }

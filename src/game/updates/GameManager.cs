@@ -52,12 +52,7 @@ public sealed class GameManager : Manager
         if (GameCopy.IsCurrent()) yield break;
         LoadResource? view = LoadResource.Instance;
         view?.StartExtractResource();
-        // If the game was started twice, wait for the other process: both would copy to the same folder.
-        FileStream? folderLock = null;
-        while (GameFolders.TryFileWork(() => folderLock = AtomicFile.TryLock(GameFolders.Data)) == null && folderLock == null)
-            yield return Wait.NextTick;
-        using (folderLock)
-            while (!GameCopy.IsCurrent()) yield return Run(GameCopy.Create(view));
+        while (!GameCopy.IsCurrent()) yield return Run(GameCopy.Create(view));
         view?.ExtractResource(100);
         string before = VersionManager!.Version;
         VersionManager.ReadLocalVersion();

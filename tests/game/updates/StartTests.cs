@@ -517,6 +517,18 @@ public sealed partial class StartTests : CleanInstallTest
         WaitForLogin();
     }
 
+    /// <summary>Otherwise a second window would wait for the first one's user, without an explanation.</summary>
+    [Fact]
+    public void AFailedInstallationDoesNotBlockASecondWindow()
+    {
+        // The folder for the new files cannot be created, as there is a file with its name.
+        File.WriteAllText(Data + ".new", "");
+        StartGame();
+        WaitUntil(() => LoadTipsView.Instance is { IsShown: true }, "No message appeared.");
+        using FileStream? folderLock = AtomicFile.TryLock(Data);
+        Assert.NotNull(folderLock);
+    }
+
     [Theory]
     [InlineData("../settings.txt|1|x")]
     [InlineData("texts/../../settings.txt|1|x")]
