@@ -104,7 +104,7 @@ function CurrentMatch.EnterPitch()
         LuaHelper.GetMainManager():EnterSceneBattle()
         -- The first practice match begins with a lesson about all kicks. Later, the user can end practice at any time.
         if CurrentMatch.kind ~= "practice" then return end
-        if Club.now.seen.Kicks then return LuaHelper.SendMessageCommand(NotiConst.Show_Training_Skip_Btn, true) end
+        if Club.now.seen.Kicks then return LuaHelper.SendMessageCommand(NotiConst.Show_Training_Skip_Btn, 1) end
         LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0)
         -- The clock stands still during the lesson, so that a whole match is left to try the kicks.
         LuaHelper.GetMatchSetting().IsTimeEclipse = false

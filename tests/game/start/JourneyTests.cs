@@ -372,6 +372,15 @@ public sealed class JourneyTests : CleanInstallTest
         Track cutscene = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
         new Node("film").Add<Director>(director => director.Timeline = cutscene).Play();
         WaitUntil(() => Screen == "Home", "The cutscene did not lead back to the home screen.");
+
+        // Regression: after its lesson, practice had no button that ends it.
+        Util.CallMethod("Event", "Brocast", "Learnt", "Kicks");
+        Util.CallMethod("CurrentMatch", "Begin", "practice");
+        PressEnterUntil("MacthReady");
+        WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The second practice match did not start.");
+        Ticks(10);
+        Press("Backspace");
+        WaitUntil(() => Screen == "Result", "The practice match could not be ended.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
