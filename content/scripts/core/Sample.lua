@@ -167,7 +167,7 @@ function Sample.Show(club, screen)
     -- Skips the film that introduces the player.
     if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
     if thing == "Friends" then
-        Network.Ask, Connection.IsLocal = function(_, _, answered) answered(friends) end, function() return false end
+        Connection.IsLocal, Online.RequestFriends = function() return false end, function(online) online:Draw(friends) end
     end
     -- "Episode 3 Lights": the conversation after its match.
     local number, talk = tostring(thing):match("^(%d+) (%S+)$")
