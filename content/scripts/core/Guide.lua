@@ -63,7 +63,7 @@ local function ShowFace(step)
 end
 
 local function ClearFace()
-    if faceImage and alive(faceImage) then PlayerModels.Clear(faceImage) end
+    if faceImage then PlayerModels.Clear(faceImage) end
     faceImage = nil
 end
 

@@ -416,6 +416,9 @@ public sealed class JourneyTests : CleanInstallTest
             Util.CallMethod("CurrentMatch", "Leave", "Academy");
             WaitUntil(() => Screen == "Academy", $"The {kind} did not lead back to the academy.");
         }
+        // Regression: if a match interrupted a guide, its speaker was rendered until the game was closed.
+        WaitUntil(() => App.Root.All<Node>().Count(node => node.Name == "RenderImageCamera_n" && node.ActiveInTree) == 1,
+            "Players of closed panels are still rendered.", 10);
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
