@@ -62,7 +62,7 @@ public sealed partial class LevelManager : Manager
         StopAll();
         (sceneLoadValue, ExLoadValue, inLoading) = (0, 0, true);
         if (match != null) LoadMatch(match);
-        else Run(ChangeScene(scene));
+        else if (scene != EScene.SceneBattle_tutorial) Run(ChangeScene(scene));
     }
 
     IEnumerator<Wait> ChangeScene(EScene scene)
