@@ -16,13 +16,24 @@ public sealed class TeamLook
     public Color Color { get; }
     public Texture? Crest { get; }
 
-    public TeamLook(MatchSimulation match, TeamData team)
+    /// <summary>`opponent`: the other team, if its look was created first. This team then gets a different
+    /// abbreviation.</summary>
+    public TeamLook(MatchSimulation match, TeamData team, TeamLook? opponent = null)
     {
         Name = team.Name;
-        string letters = new([.. team.Name.Where(char.IsLetterOrDigit).Take(3)]);
-        Abbreviation = letters.ToUpperInvariant();
+        Abbreviation = Abbreviate(team.Name, opponent?.Abbreviation);
         Color = Lighten(team.ShirtColor);
         Crest = GetCrest(match, team);
+    }
+
+    /// <summary>Returns the first three letters of a name. If they are `taken`, replaces the third one by a later letter: two
+    /// friends may both have kept the suggested name.</summary>
+    static string Abbreviate(string name, string? taken)
+    {
+        string letters = new string([.. name.Where(char.IsLetterOrDigit)]).ToUpperInvariant();
+        string first = string.Concat(letters.Take(3));
+        return first != taken ? first
+            : string.Concat(letters.Take(2).Append(letters.Skip(3).FirstOrDefault(letter => letter != letters[2], '2')));
     }
 
     /// <summary>Returns a text for each scorer, with the minutes of his goals. `sign` follows each minute.</summary>

@@ -133,7 +133,8 @@ public sealed class MatchPanelView() : LuaFramework.UIBase("Match", "Main", "Mat
         // No player may run behind the screen's notch.
         if (AppConst.IsNotchInScreen && Camera.Main is { } camera) ScreenAdaptation.Instance?.SetCameraRectToNotchMode(camera);
         Match = match;
-        Looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
+        TeamLook home = new(match, match.GetTeam(0)!.GetTeamData());
+        Looks = [home, new(match, match.GetTeam(1)!.GetTeamData(), home)];
         Style = new(Looks[Math.Max(0, match.GetUserSide())].Color);
         foreach (MatchPart part in parts) part.Begin();
     }

@@ -16,6 +16,14 @@ public sealed class HudBoardTests : HudTest
     public void StoppageTimeIncludesTheCurrentMinute(ulong addedTime, string expected) =>
         Assert.Equal(expected, ScoreBoard.FormatAddedTime(addedTime, 20));
 
+    /// <summary>Two friends may both have kept the suggested name.</summary>
+    [Fact]
+    public void ClubsWithTheSameNameHaveDifferentAbbreviations()
+    {
+        OpenMatch(new() { Home = "redmoor", Away = "redmoor", Seed = 2 });
+        Assert.Equal(("RED", "REM"), (Panel.Looks[0].Abbreviation, Panel.Looks[1].Abbreviation));
+    }
+
     /// <summary>When users repeat a scene of the story in which they have failed, the scoreboard must not keep the old
     /// score.</summary>
     [Fact]
