@@ -22,8 +22,9 @@ public sealed class PlayerHeadBar
     const float fadeInSpeed = 10, fadeOutSpeed = 3.3f;
     /// <summary>Distances in pixels between the marker and the edges of the screen, for a player who is out of view.</summary>
     const float edge = 64, above = 120, below = 170, buttons = 370;
-    /// <summary>Size in pixels of the corner in which his text would be behind the scoreboard.</summary>
-    const float scoreRight = 410, scoreBottom = 115;
+    /// <summary>Size in pixels of the corner in which his text would be behind the scoreboard, for the middle of its lower
+    /// edge.</summary>
+    const float scoreRight = 440, scoreBottom = 112;
     static readonly Color plainKey = new(0.957f, 0.965f, 0.976f, 1);
 
     readonly MatchPlayer player;
@@ -42,7 +43,7 @@ public sealed class PlayerHeadBar
     float slowValue = 1, alpha, crowdingAlpha = 1, tipAlpha, staminaAlpha, nameAlpha;
     /// <summary>Pixels per metre at his head.</summary>
     float pixelsPerMetre;
-    bool wasControlled, hadBall, isHelped, atEdge, isBehindScore;
+    bool wasControlled, hadBall, isHelped, atEdge;
     GuideTip shownTip;
     /// <summary>The effect that weakens him, and a text with its name and the opponent's.</summary>
     (string Key, string Words) weakness = ("", "");
@@ -209,7 +210,6 @@ public sealed class PlayerHeadBar
             size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
         // Points behind the camera are projected upside down.
         if (screen.Z < 0) at = new(size.X - at.X, size.Y * 2);
-        isBehindScore = at.X < scoreRight && at.Y < scoreBottom;
         atEdge = screen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
         pixelsPerMetre = atEdge ? 0 : (screen.Y - camera.ToScreen(head + Vector3.UnitY).Y) / Canvas.PixelScale;
         if (!atEdge)
@@ -259,9 +259,10 @@ public sealed class PlayerHeadBar
     {
         top -= ownSide ? Lift(GameSettings.Instance.NamePos, NameHeight)
             : Lift(GameSettings.Instance.OppoNamePos, OtherNameHeight);
+        bool isBehindScore = widgets!.Root.At.X < scoreRight && widgets.Root.At.Y + top < scoreBottom;
         GuideTip? tip = isBehindScore ? null : isControlled ? Tip : next is { Length: > 0 } ? new(next, "") : null;
-        Texts.FlushTexts(widgets!.itemTransform, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
-        widgets!.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
+        Texts.FlushTexts(widgets.itemTransform, tip != null || tipAlpha > 0 || atEdge || isBehindScore);
+        widgets.tip.Visible = UpdateFade(ref tipAlpha, tip != null && !atEdge) > 0;
         widgets.tip.Alpha = isControlled ? tipAlpha : tipAlpha * crowdingAlpha;
         if (tipAlpha > 0) UpdateTip(top, tip ?? shownTip);
         // Never show the name together with another text, not even while that fades out.
