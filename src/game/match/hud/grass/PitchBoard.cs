@@ -2,19 +2,19 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>Graphics on the grass before a kick-off: both crests, from the second half on with the score, and arrows in the
-/// direction of attack.</summary>
+/// <summary>Graphics on the grass before a kick-off: both crests, from the second half on with the score between them, and
+/// arrows in the direction of attack.</summary>
 public sealed class PitchBoard : Component
 {
     const float arrowInterval = 0.15f, arrowSeconds = 3, fadeInSeconds = 0.4f, fadeOutSeconds = 0.35f, arrowDelay = 0.3f;
 
     MatchSimulation match = null!;
     TeamLook[] looks = [];
-    Widget[] crests = [], scores = [];
-    Image[] arrows = [];
+    Image[] crests = [], arrows = [];
+    Text score = null!;
     Node guideDir = null!;
     bool isShown;
-    float alpha;
+    float alpha, scoreYaw;
 
     internal static PitchBoard Make(MatchSimulation match, TeamLook[] looks) =>
         MatchPart.MakePreloaded(SceneBattleResManager.TeamLogo, App.Scene)
@@ -23,7 +23,7 @@ public sealed class PitchBoard : Component
     protected override void OnCreate()
     {
         crests = [Node.Require<Image>("Left"), Node.Require<Image>("Right")];
-        scores = [Node.Require<Text>("ScoreLeft"), Node.Require<Text>("ScoreRight")];
+        score = Node.Require<Text>("Score");
         guideDir = Node.Require<Node>("Guide_Attack");
         arrows = [guideDir.Require<Image>("a1"), guideDir.Require<Image>("a2"), guideDir.Require<Image>("a3")];
     }
@@ -33,14 +33,20 @@ public sealed class PitchBoard : Component
     {
         isShown = show;
         if (!show) return;
-        for (int i = 0; i < 2; i++)
-        {
-            // Each crest is on the half that its team defends.
-            int side = match.GetTeam(0)!.GetDefendedSide() < 0 ? i : 1 - i;
-            MatchPart.ShowCrest((Image)crests[i], looks[side]);
-            ((Text)scores[i]).Value = match.GetStatistics().GetGoalCount(side).ToString();
-            scores[i].Visible = match.GetPeriod() != MatchPeriod.FirstHalf;
-        }
+        for (int i = 0; i < 2; i++) MatchPart.ShowCrest(crests[i], looks[i == 0 ? LeftSide : 1 - LeftSide]);
+        score.Visible = match.GetPeriod() != MatchPeriod.FirstHalf;
+        WriteScore();
+    }
+
+    /// <summary>The team that defends the left half. Each crest is on the half that its team defends.</summary>
+    int LeftSide => match.GetTeam(0)!.GetDefendedSide() < 0 ? 0 : 1;
+
+    /// <summary>Writes the goals of each team on the side of its crest, as seen by the camera.</summary>
+    void WriteScore()
+    {
+        int left = MathF.Cos(scoreYaw) < 0 ? 1 - LeftSide : LeftSide;
+        MatchStatistics statistics = match.GetStatistics();
+        score.Value = $"{statistics.GetGoalCount(left)} – {statistics.GetGoalCount(1 - left)}";
     }
 
     /// <summary>Shows arrows towards the goal that this team attacks.</summary>
@@ -59,23 +65,21 @@ public sealed class PitchBoard : Component
         }
     }
 
-    float scoreYaw;
-
-    /// <summary>Places the scores below the crests, as seen by the camera. They only turn at cuts, since the camera never turns
-    /// far in between.</summary>
-    void TurnScores()
+    /// <summary>Places the score below the centre circle, as seen by the camera. It only turns at cuts, since the camera never
+    /// turns far in between.</summary>
+    void TurnScore()
     {
         const float distance = 12.5f, minTurn = 0.4f;
-        if (!scores[0].Visible || Camera.Main is not { } camera) return;
+        if (!score.Visible || Camera.Main is not { } camera) return;
         Vector3 look = Vector3.Transform(Vector3.UnitZ, camera.Node.WorldRotation);
         float yaw = MathF.Atan2(look.X, look.Z);
-        if (MathF.Abs(MathF.IEEERemainder(yaw - scoreYaw, MathF.Tau)) > minTurn) scoreYaw = yaw;
-        Vector3 below = -distance * new Vector3(MathF.Sin(scoreYaw), 0, MathF.Cos(scoreYaw));
-        for (int i = 0; i < scores.Length; i++)
+        if (MathF.Abs(MathF.IEEERemainder(yaw - scoreYaw, MathF.Tau)) > minTurn)
         {
-            scores[i].Node.Position = crests[i].Node.Position + below;
-            scores[i].Node.Angles = new(90, scoreYaw * 180 / MathF.PI, 0);
+            scoreYaw = yaw;
+            WriteScore();
         }
+        score.Node.Position = new(-distance * MathF.Sin(scoreYaw), crests[0].Node.Position.Y, -distance * MathF.Cos(scoreYaw));
+        score.Node.Angles = new(90, scoreYaw * 180 / MathF.PI, 0);
     }
 
     /// <summary>Runs after the camera.</summary>
@@ -83,16 +87,16 @@ public sealed class PitchBoard : Component
 
     protected override void OnLateUpdate()
     {
-        TurnScores();
+        TurnScore();
         if (isShown && match.IsClockRunning()) isShown = false;
         float before = alpha;
         alpha = Math.Clamp(alpha + (isShown ? App.Delta / fadeInSeconds : -App.Delta / fadeOutSeconds), 0, 1);
         // If the crests are hidden before their fade-in has begun, the widgets still have to be switched off.
         if (alpha == before && (alpha > 0 || !crests[0].Visible && !crests[1].Visible)) return;
         foreach (Widget crest in crests) crest.Alpha = alpha;
-        foreach (Widget score in scores) score.Alpha = alpha;
+        score.Alpha = alpha;
         if (alpha > 0) return;
         foreach (Widget crest in crests) crest.Visible = false;
-        foreach (Widget score in scores) score.Visible = false;
+        score.Visible = false;
     }
 }
