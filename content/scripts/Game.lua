@@ -150,11 +150,11 @@ function Game.ChangeTeamData() end
 -- place.
 function Game.CreateNPCTeamData(id, side)
     if not Squads[id] then return end
-    local other = CurrentMatch.teams and CurrentMatch.teams[2 - side]
+    local other = CurrentMatch.teams and CurrentMatch.Team(1 - side)
     if other and other.club == id then id = id % #Squads + 1 end
     local team = ClubLineUp.Team(CurrentMatch.UseLessonFormation(MatchTeams.CreateOpponent(id)), side)
-    -- Side 0 is the user's. If he leads another club, its best player is not in his squad, and is not shown with the result.
-    if side == 0 then CurrentMatch.leadsOtherClub = true end
+    -- If the user leads another club, its best player is not in his squad, and is not shown with the result.
+    if other and other == CurrentMatch.teams[2] then CurrentMatch.leadsOtherClub = true end
     return team
 end
 

@@ -202,7 +202,8 @@ function IslandMap:AddSigns()
         for round, other in ipairs(Club.now.season.order) do
             local score = Club.now.season.results[round]
             if other == id and score then
-                ended.Value = score[1] .. "–" .. score[2]
+                -- The home team's goals come first.
+                ended.Value = Season.Fixture(round).home and score[1] .. "–" .. score[2] or score[2] .. "–" .. score[1]
                 local gap = 7
                 half = half + (ended.Extent.X + gap) / 2
                 ended.At = Vector2((name.Extent.X + gap) / 2, 18)

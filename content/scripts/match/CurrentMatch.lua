@@ -6,8 +6,10 @@ local CurrentMatch = {}
 CurrentMatch.kind = nil
 -- The number of a moment or of an episode, or the row of a drill in `MatchDefine`.
 CurrentMatch.number = nil
--- Both teams, the user's own first: name, crest and shirts for the loading screen, then everything that the match needs.
-CurrentMatch.preview, CurrentMatch.teams = nil, nil
+-- Name, crest and shirts of both teams for the loading screen, the home team first.
+CurrentMatch.preview = nil
+-- Both teams with everything that the match needs, the user's own first. `Side`: 0 for the home team, 1 for the away team.
+CurrentMatch.teams = nil
 -- Whether the user has changed to another club's team.
 CurrentMatch.leadsOtherClub = false
 -- Reported at full time by matches with tasks: the goals of the boy in the story, and for each task, 1 if it is done.
@@ -34,8 +36,8 @@ end
 function CurrentMatch.Begin(kind, number)
     local settings = CurrentMatch.Prepare(kind, number)
     local opponent = kind ~= "drill" and MatchKinds.Get("opponent")
-    CurrentMatch.preview = opponent and { Club.now, CurrentMatch.PreviewOf(opponent) } or nil
-    if MatchKinds.Get("isAway") then settings.HostSide = 1 end
+    local other, isAway = opponent and CurrentMatch.PreviewOf(opponent), MatchKinds.Get("isAway")
+    CurrentMatch.preview = other and (isAway and { other, Club.now } or { Club.now, other }) or nil
     local setup, rules = MatchKinds.Get("setup"), MatchKinds.Get("rules")
     if setup then settings:InitMatchBG(setup) end
     if rules then settings:SetMatchRule(rules) end
@@ -43,7 +45,13 @@ function CurrentMatch.Begin(kind, number)
     settings:SetCallback(function(_, _, _, goals, ...) CurrentMatch.report = { boy = goals, tasks = { ... } } end)
     -- Blocks input until the loading screen appears.
     LuaHelper.GetPanelManager():ShowBlock("Begin", 0)
-    LuaHelper.GetMainManager():LoadSceneBattle(0, MatchKinds.Get("level") or settings.AILevel, true, 0)
+    LuaHelper.GetMainManager():LoadSceneBattle(isAway and 1 or 0, MatchKinds.Get("level") or settings.AILevel, true, 0)
+end
+
+-- Returns the home team (0) or the away team (1).
+function CurrentMatch.Team(side)
+    local own, other = unpack(CurrentMatch.teams)
+    return own.Side == side and own or other
 end
 
 -- Puts a team into the formation that lessons are written for, if the match is a lesson.
@@ -63,6 +71,8 @@ function CurrentMatch.CreateTeams()
     local teams = {
         CurrentMatch.UseLessonFormation(MatchTeams.CreateOwn(kind == "league")), CurrentMatch.UseLessonFormation(other),
     }
+    local isAway = MatchKinds.Get("isAway")
+    teams[1].Side, teams[2].Side = isAway and 1 or 0, isAway and 0 or 1
     CurrentMatch.teams = teams
     if not MatchKinds.Get("isLesson") then Tactics.Compare(unpack(teams)) end
     local settings = LuaHelper.GetMatchSetting()
@@ -79,10 +89,10 @@ end
 -- Presents the captains of both teams, then calls `start`.
 local function PresentCaptains(start)
     local shown = {}
-    for i, team in ipairs(CurrentMatch.teams) do
-        local data = LuaHelper.GetMatchDataManager():GetTeamData(i - 1)
+    for side = 0, 1 do
+        local team, data = CurrentMatch.Team(side), LuaHelper.GetMatchDataManager():GetTeamData(side)
         local captain = data:GetPlayerDataByDatabaseID(data.LeaderDatabaseID)
-        shown[i] = { name = team.name, crest = Club.Crest(team.club), team = data, captain = captain }
+        shown[side + 1] = { name = team.name, crest = Club.Crest(team.club), team = data, captain = captain }
     end
     Screen.Open("MacthReady", shown, start)
 end

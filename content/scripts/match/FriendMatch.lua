@@ -75,7 +75,7 @@ function FriendMatch.Start(answer)
     -- After a restart, the club has not been loaded yet.
     if not Club.now then ClubStorage.Load() end
     CurrentMatch.Prepare("friend", nil, answer.define):SetOnlineSync(true)
-    CurrentMatch.preview = { cjson.decode(answer.lineups[answer.side + 1]), cjson.decode(answer.lineups[2 - answer.side]) }
+    CurrentMatch.preview = { cjson.decode(answer.lineups[1]), cjson.decode(answer.lineups[2]) }
     -- A user who reconnects does not see the menus first.
     LuaHelper.SendMessageCommand(NotiConst.Login_Close)
     LuaHelper.GetMainManager():LoadSceneBattle(current.side, 100, current.auto, current.seed)
@@ -100,8 +100,6 @@ function FriendMatch.InitTeams()
     LuaHelper.GetMatchDataManager():InitMatchTeamData(home, away)
     CurrentMatch.teams = current.side == 0 and { home, away } or { away, home }
 end
-
-function FriendMatch.Side() return current.side end
 
 -- Why there is no match, as keys of texts.
 local reasons = {

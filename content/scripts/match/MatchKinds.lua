@@ -2,7 +2,7 @@
 --   define        the row of `MatchDefine`: length, number of players, and other rules
 --   opponent      the other club; without one, the user plays against his reserves
 --   strength      of the opponent, if it is not that of its club
---   isAway        true: the other club's supporters fill the stands
+--   isAway        true: the user's team is the away team
 --   setup         the situation at the start, for `InitMatchBG`, and `rules` added to those of the row
 --   level         how well the opponents play, if it is not the user's setting
 --   isLesson      true: a lesson, the same for everybody: in one formation and without the effects of tactics

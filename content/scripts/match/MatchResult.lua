@@ -72,9 +72,9 @@ function MatchResult.SimulateRest(minute)
     local duration, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
     local random = Random.New(Club.now.season.seed, Story.MatchesPlayed(), CurrentMatch.number, minute)
-    local own, other = Player.MeanStrength(CurrentMatch.teams[1].men), Player.MeanStrength(CurrentMatch.teams[2].men)
+    local home, away = Player.MeanStrength(CurrentMatch.Team(0).men), Player.MeanStrength(CurrentMatch.Team(1).men)
     local goals = {}
-    for side, scored in ipairs { Season.SimulateScore(random, own, other) } do
+    for side, scored in ipairs { Season.SimulateScore(random, home, away) } do
         for _ = 1, scored do table.insert(goals, { side = side - 1, minute = random:Integer(1, duration) }) end
     end
     table.sort(goals, function(a, b) return a.minute < b.minute end)
@@ -108,17 +108,9 @@ local function ShownTeam(side, name, club)
         keeper = side.keeper }
 end
 
--- Possession, shots, fouls, corners, free kicks and passes; the user's team first in each pair.
-local function Figures(side)
-    local figures = LuaHelper.GetMatchDataManager():GetMatchEndTeamStatistical()
-    local own = {}
-    for i = 1, #figures, 2 do own[i], own[i + 1] = figures[i + side], figures[i + 1 - side] end
-    return own
-end
-
 -- How the match ended, if not after 90 minutes: a final may take longer, and the match of an episode may be shorter.
-local function Ending(own, other)
-    if own.penalties ~= other.penalties then return Texts.Get("AfterPenalties", own.penalties, other.penalties) end
+local function Ending(home, away)
+    if home.penalties ~= away.penalties then return Texts.Get("AfterPenalties", home.penalties, away.penalties) end
     local played = LuaHelper.GetMatchDataManager()
     -- Asks for extra time first: the minute does not tell, because the referee lets an attack finish.
     if played:HadExtraTime() then return Texts.Get("AfterExtraTime") end
@@ -140,10 +132,10 @@ end
 -- lost, with its `reason`. `home` and `away`: what each team did; by default taken from the match, which still exists.
 function MatchResult.Finish(given, reason, home, away)
     local kind, played = CurrentMatch.kind, LuaHelper.GetMatchDataManager()
-    -- The user may have been the away team, as a friend's guest, or have led the reserves.
-    local side = played:GetMySideID()
-    local own, other = home or TeamReport.Get(0), away or TeamReport.Get(1)
-    if side == 1 then own, other = other, own end
+    home, away = home or TeamReport.Get(0), away or TeamReport.Get(1)
+    -- The user may have been the away team, or have led the reserves.
+    local side, own, other = played:GetMySideID(), home, away
+    if side == 1 then own, other = away, home end
     -- After a restart, the club may still be loading.
     if not own or not Club.now then return CurrentMatch.Leave("Home") end
     -- Ending a practice match early has no consequences.
@@ -164,16 +156,17 @@ function MatchResult.Finish(given, reason, home, away)
     local best = Club.Player(not left and not CurrentMatch.leadsOtherClub and own.best or 0)
     if best then Home.best = best.id end
     Screen.Open("Result", {
+        isAway = side == 1,
         own = ShownTeam(own, played:GetUserTeamName(), Club.now.slot),
         other = ShownTeam(other, played:GetTeamData(1 - side).Name, CurrentMatch.teams[2].club),
         -- The first match has no statistics if it was ended early.
-        figures = not (kind == "first" and given) and Figures(side) or nil,
+        figures = not (kind == "first" and given) and played:GetMatchEndTeamStatistical() or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
         news = MatchNews.Get(kind, news),
         -- If this match has earned an episode, the episode comes first, and the scout's player after it.
         scouted = news.scouted ~= nil and Story.GetWaitingEpisode() == 0,
         back = MatchKinds.Get("screen") or "Home",
-        ending = Ending(own, other), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        ending = Ending(home, away), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
     -- Tells the user who has given up or lost the connection.
     if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end

@@ -16,13 +16,13 @@ function MatchLoading:ShowTeams(ui)
     local sides = CurrentMatch.preview
     ui:Find(Widget, "sides").Visible = sides ~= nil
     if not sides then return end
-    -- Both friends see the same colours. The user's team comes first here, but may be the away team.
-    local home = CurrentMatch.kind == "friend" and FriendMatch.Side() == 1 and 2 or 1
-    local worn = TeamLook.Meet(sides[home].shirts, sides[3 - home].shirts)
+    -- If both shirts look alike, the opponents change theirs. Two friends see the same colours: there, the away team changes.
+    local first = MatchKinds.Get("isAway") and 2 or 1
+    local worn = TeamLook.Meet(sides[first].shirts, sides[3 - first].shirts)
     for i, side in ipairs(sides) do
         ui:Find(Text, "sides/name" .. i).Value = side.name
         ui:Find(Image, "sides/crest" .. i).Source = Club.CrestImage(side.crest)
-        ui:Find(Image, "sides/half" .. i).Color = TeamLook.ColorOf(worn[i == home and 1 or 2])
+        ui:Find(Image, "sides/half" .. i).Color = TeamLook.ColorOf(worn[i == first and 1 or 2])
     end
 end
 

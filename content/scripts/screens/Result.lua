@@ -1,7 +1,7 @@
--- Screen: the result of a match.
+-- Screen: the result of a match. The home team comes first.
 local Result = {}
 
--- Texts of the statistics, in the order of the report: the user's team first, then the opponents.
+-- Texts of the statistics, in the order of the report: the home team's value first.
 local statistics = { "Possession", "ShotsAtGoal", "FoulsAndOffsides", "Corners", "FreeKicks", "PassPercent" }
 
 -- The leading number of figures such as "12(5)" and "54%".
@@ -12,11 +12,12 @@ function Result:Show(ui, report)
     ui:Find(Image, "score/bar").Color = Club.Colour()
     ui:Find(Text, "score/what").Value = report.given and Texts.Get(report.given) or report.ending or Texts.Get("FullTime")
     local lead = report.news.lead
-    for i, side in ipairs { report.own, report.other } do
+    self.sides = report.isAway and { report.other, report.own } or { report.own, report.other }
+    for i, side in ipairs(self.sides) do
         ui:Find(Image, "score/crest" .. i).Source = side.crest
         ui:Find(Text, "score/name" .. i).Value = side.name
         ui:Find(Text, "score/goals" .. i).Value = side.scorers
-        local won = (i == 1 and lead or -lead) >= 0
+        local won = (side == report.own and lead or -lead) >= 0
         ui:Find(Text, "score/name" .. i).Color = won and "#fff" or "#aeb8c8"
         ui:Find(Text, "score/score" .. i).Color = won and "#fff" or "#aeb8c8"
         self:CountUp(ui:Find(Text, "score/score" .. i), side.goals, 0)
@@ -68,15 +69,15 @@ function Result:CountUp(text, to, place)
     text.Value = 0
 end
 
-function Result:ShowStatistic(i, title, own, other)
-    local row, a, b = self.ui:Find(Widget, "figures/row" .. i), Number(own), Number(other)
+function Result:ShowStatistic(i, title, home, away)
+    local row, a, b = self.ui:Find(Widget, "figures/row" .. i), Number(home), Number(away)
     row.Title = title
-    row:Find(Text, "left").Value, row:Find(Text, "right").Value = own:gsub("%(", " ("), other:gsub("%(", " (")
-    local maximum = tostring(own):find("%%") and 100 or math.max(a, b, 1) * 1.25
+    row:Find(Text, "left").Value, row:Find(Text, "right").Value = home:gsub("%(", " ("), away:gsub("%(", " (")
+    local maximum = tostring(home):find("%%") and 100 or math.max(a, b, 1) * 1.25
     for side, value in ipairs { a, b } do
         local bar = row:Find(Image, "bar" .. side)
         -- The colours that both teams have just worn, so that nobody confuses them.
-        bar.Color = TeamLook.ColorOf((side == 1 and self.report.own or self.report.other).shirt)
+        bar.Color = TeamLook.ColorOf(self.sides[side].shirt)
         bar.Fill = 0
         Tween.Run(bar, 0.6, function(part) bar.Fill = value / maximum * part end, Ease.OutCubic):Delay(i * 0.1)
     end

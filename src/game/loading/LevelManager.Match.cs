@@ -21,7 +21,6 @@ partial class LevelManager
         {
             Teams = MatchDataManager?.PrepareTeams(),
             Choices = GameSettings.Instance.GetMatchChoices(),
-            HostSide = GameSettings.Instance.HostSide,
         };
         // The stadium itself opens within a tick, so the progress bar only shows the other parts.
         SceneLoadValue(100);

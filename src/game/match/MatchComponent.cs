@@ -12,8 +12,6 @@ public abstract class MatchComponent : Component
     internal Launch? Launch => launch.Alive();
     internal MatchSimulation? Match => Launch?.Match;
     internal MatchScene? Scene => Launch?.Scene;
-    /// <summary>Index of the home team, which most spectators support.</summary>
-    internal int HostSide => Launch?.Setup.HostSide ?? 0;
 
     /// <summary>Connects the component to the match, before the first step.</summary>
     internal void Begin(Launch launch)

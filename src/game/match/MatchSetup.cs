@@ -18,10 +18,8 @@ sealed record MatchSetup
     public int Define { get; init; } = 1;
     /// <summary>Rules in addition to those of the row `Define`, such as extra time.</summary>
     public MatchRuleFlags Rules { get; init; }
-    /// <summary>The user's team, 0 or 1. -1: the computer plays both.</summary>
+    /// <summary>The user's team: 0 for the home team, 1 for the away team. -1: the computer plays both.</summary>
     public int UserSide { get; init; }
-    /// <summary>The home team, 0 or 1. Its supporters fill most of the stands.</summary>
-    [JsonIgnore] public int HostSide { get; init; }
     public uint Seed { get; init; } = (uint)Environment.TickCount;
     public int AILevel { get; init; } = 100;
     /// <summary>Whether to show tutorial pages and tips, even if the row `Define` has none.</summary>

@@ -86,7 +86,6 @@ partial class GameSettings
         {
             options = options.WithMatchDefine(0);
             IsOnlineSync = false;
-            HostSide = 0;
             Callback = null;
             return true;
         }
@@ -157,8 +156,6 @@ partial class GameSettings
 
     // Teams and story
 
-    /// <summary>The home team, 0 or 1.</summary>
-    public int HostSide { get; set; }
     public int team0StartScore { get; set; }
     public int team1StartScore { get; set; }
 

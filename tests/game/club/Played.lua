@@ -32,9 +32,10 @@ function Played.Next(i)
         #CurrentMatch.teams[1].answers - #CurrentMatch.teams[2].answers
 end
 
+-- Returns the home team, the away team, and which of them is the user's.
 function Played.Teams()
     local data = LuaHelper.GetMatchDataManager()
-    return data:GetTeamData(0), data:GetTeamData(1)
+    return data:GetTeamData(0), data:GetTeamData(1), data:GetMySideID()
 end
 
 -- Applies the result of a match. Returns a summary at the end of a season, otherwise nil.

@@ -37,7 +37,8 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : HeadlessGameTe
                     .RunUntil(maxMatchMs));
             foreach (var (career, match, about) in matches)
             {
-                Dictionary<string, object> own = TeamReport.Create(match, 0), other = TeamReport.Create(match, 1);
+                int side = match.GetUserSide();
+                Dictionary<string, object> own = TeamReport.Create(match, side), other = TeamReport.Create(match, 1 - side);
                 int penalties = (int)own["penalties"] - (int)other["penalties"];
                 output.WriteLine($"match {career}: {about}  {own["goals"]}:{other["goals"]}"
                     + (penalties == 0 ? "" : $" ({own["penalties"]}:{other["penalties"]})"));
@@ -56,7 +57,7 @@ public sealed class PlayedCareerTests(ITestOutputHelper output) : HeadlessGameTe
             .WithMatchDefine(Convert.ToInt32(next[0], CultureInfo.InvariantCulture));
         return new(options with
         {
-            UserSide = 0,
+            UserSide = Convert.ToInt32(teams[2], CultureInfo.InvariantCulture),
             AILevel = Convert.ToInt32(next[1], CultureInfo.InvariantCulture),
             MatchRule = options.MatchRule | (next[2] is "cup" ? MatchRuleFlags.Overtime | MatchRuleFlags.ShootOut : 0),
             TeamBuffID = GameSettings.Instance.TeamBuffID,

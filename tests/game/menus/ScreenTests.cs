@@ -116,6 +116,29 @@ public sealed class ScreenTests : HeadlessGameTest
             }
     }
 
+    /// <summary>Regression: the user's team was always shown first. Its goals must still count as its own.</summary>
+    [Fact]
+    public void TheHomeTeamComesFirstInAwayMatches()
+    {
+        LuaManager scripts = OpenMenus();
+        MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
+        scripts.CallFunction("Sample.Show", "Usual", "Home");
+        scripts.CallFunction("Sample.PlayFour");
+        ScriptTable Fixture() => (ScriptTable)scripts.CallFunction("Season.Fixture", 5)![0]!;
+        Assert.False(Fixture().Get<bool>("home"));
+        scripts.CallFunction("Sample.Teams");
+        string host = (string)scripts.CallFunction("Club.DisplayName", Fixture()["other"])![0]!;
+        Assert.Equal((host, "Ironquay"), (data.GetTeamData(0).Name, data.GetTeamData(1).Name));
+
+        MatchSimulation match = new(GameContent.Instance.Options(1), data.GetTeamData(0), data.GetTeamData(1));
+        match.GetStatistics().SetGoalCount(1, 2);
+        scripts.CallFunction("MatchResult.Finish", false, 0, TeamReport.Create(match, 0), TeamReport.Create(match, 1));
+        Ticks(70);
+        string Shown(string text) => PanelManager.Parent.Require<Text>($"ResultPanel/score/{text}").Value;
+        Assert.Equal((host, "Ironquay", "0", "2"), (Shown("name1"), Shown("name2"), Shown("score1"), Shown("score2")));
+        Assert.Equal([2.0, 0.0], Fixture().Get<double[]>("result")!);
+    }
+
     /// <summary>Regression: with three a side, a winger played instead of the best forward.</summary>
     [Fact]
     public void TheBestPlayersAreSelectedForSmallerTeams()

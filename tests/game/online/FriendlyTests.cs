@@ -58,8 +58,6 @@ public sealed class FriendlyTests : CleanInstallTest
         WaitUntil(() => friend.Friends.Count > 0, "The friend request was not accepted.");
         // The AI must not play for this user, and the friend's computer has to know that, too.
         GameSettings.Instance.SetAutoMode(false);
-        // The last match was an away match.
-        GameSettings.Instance.HostSide = 1;
         Script("Friends.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
         WaitUntil(() => friend.Match != null, "The friend's match did not start.");
         return friend;
@@ -76,7 +74,6 @@ public sealed class FriendlyTests : CleanInstallTest
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
         friend.Return();
         WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
-        Assert.Equal(0, GameSettings.Instance.HostSide);
         // Input is sent by UDP, however long the user has waited.
         Assert.Equal(UdpAuthState.Success,
             AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Connection.Udp?.AuthState);

@@ -81,7 +81,7 @@ public sealed class JourneyTests : CleanInstallTest
         PressEnterUntil("MacthReady");
         WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The match did not start.");
         bool isAtHome = ((ScriptTable)Util.CallMethod("Season", "Fixture")![0]!).Get<bool>("home");
-        Assert.Equal(isAtHome ? 0 : 1, GameSettings.Instance.HostSide);
+        Assert.Equal(isAtHome ? 0 : 1, Launch.Instance!.Match!.GetUserSide());
         static string GetPrompt() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
         // An invitation during a match must not open a question that the next pass would answer.
         Util.CallMethod("Friends", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });
@@ -412,7 +412,7 @@ public sealed class JourneyTests : CleanInstallTest
             launch.EndMatch(MatchEndType.MatchEnd);
             WaitUntil(() => Screen == "Result", $"The result of the {kind} was not shown.");
             // The result names the team that the user has selected.
-            Assert.Equal(own, App.Root.All<Text>().First(text => text.Node.Name == "name1").Value);
+            Assert.Equal(own, App.Root.All<Text>().First(text => text.Node.Name == $"name{side + 1}").Value);
             Util.CallMethod("CurrentMatch", "Leave", "Academy");
             WaitUntil(() => Screen == "Academy", $"The {kind} did not lead back to the academy.");
         }
@@ -470,11 +470,12 @@ public sealed class JourneyTests : CleanInstallTest
         Util.CallMethod("Sample", "PlayFour");
         PressEnterUntil("MacthReady");
         WaitUntil(() => Launch.Instance is { IsPlaying: true }, "The fifth match did not start.");
-        Launch.Instance!.Queue(match =>
+        int side = Launch.Instance!.Match!.GetUserSide();
+        Launch.Instance.Queue(match =>
         {
-            for (int goal = 0; goal < 3; goal++) match.GetStatistics().AddGoalCount(0);
+            for (int goal = 0; goal < 3; goal++) match.GetStatistics().AddGoalCount(side);
         });
-        WaitUntil(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "The goals were not counted.");
+        WaitUntil(() => Launch.Instance.Match!.GetTeamStat(side) == 3, "The goals were not counted.");
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
         PressEnterUntil("Result");
         PressEnterUntil("Episode");

@@ -71,7 +71,7 @@ public sealed partial class AudioMgr
         Vector3 ball = match.GetBall().CurrentPos().ToSceneVector();
         float left = match.Defines.pitchHalfWL / 10000f + ball.X * match.GetTeam(side)!.GetDefendedSide();
         return left > danger ? 0 : new Vector2(left, ball.Z).Length() > near ? attack
-            : side == HostSide ? chance : fear;
+            : side == 0 ? chance : fear;
     }
 
     /// <summary>Reacts to a corner or a penalty: with regret if a shot was turned behind, and then with applause or whistles for
@@ -79,25 +79,25 @@ public sealed partial class AudioMgr
     void ReactToSetPiece(int side, bool corner)
     {
         if (corner && IsShoot) ReactToMiss(side, 0.8f);
-        if (side == HostSide) Request(AudioSlot.Applause, 0.6f);
+        if (side == 0) Request(AudioSlot.Applause, 0.6f);
         else Request(AudioSlot.Jeers, corner ? 0.6f : 1);
     }
 
     void ReactToMiss(int side, float volume) =>
-        Request(side == HostSide ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
+        Request(side == 0 ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
 
     /// <summary>Reacts to a save: with regret and, for the home goalkeeper, with applause.</summary>
     internal void ReactToTouch(int side, int player)
     {
         if (!IsShoot || Match?.FindPlayerById(player)?.IsGoalkeeper() != true) return;
         ReactToMiss(1 - side, 0.8f);
-        if (side == HostSide) Request(AudioSlot.Applause, 0.7f);
+        if (side == 0) Request(AudioSlot.Applause, 0.7f);
         IsShoot = false;
     }
 
     /// <summary>Plays applause for a card to an away player, and protest for one to a home player.</summary>
     internal void ReactToCard(int side, bool red) =>
-        Request(side == HostSide ? AudioSlot.HomeFoul : AudioSlot.Applause, red ? 1 : 0.5f);
+        Request(side == 0 ? AudioSlot.HomeFoul : AudioSlot.Applause, red ? 1 : 0.5f);
 
     internal void ReactToFrameHit()
     {
@@ -113,7 +113,7 @@ public sealed partial class AudioMgr
         bool half = period is MatchPeriod.FirstHalf or MatchPeriod.FirstExtraTime;
         Request(AudioSlot.Applause, half ? 0.6f : 1);
         if (half || Match?.GetStatistics() is not { } score) return;
-        int ahead = score.GetGoalCount(HostSide) - score.GetGoalCount(1 - HostSide);
+        int ahead = score.GetGoalCount(0) - score.GetGoalCount(1);
         if (ahead > 0) Request(AudioSlot.HomeGoal, 0.6f);
         if (ahead >= 0) return;
         Request(AudioSlot.AwayGoal);

@@ -17,7 +17,7 @@ public sealed class CrowdSongs : MatchComponent
     protected override void Listen(MatchSignalHub signals) => signals.On(MatchSignalKind.Goal, this, signal =>
     {
         foreach (Speaker song in songs) song.Stop();
-        pause = signal.Side == HostSide ? afterGoal : maxPause;
+        pause = signal.Side == 0 ? afterGoal : maxPause;
     });
 
     protected override void OnUpdate()

@@ -67,7 +67,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
         signals.On(MatchSignalKind.AttackFailedSound, this, signal =>
         {
-            if (signal.Side == HostSide) PlayHomeAtkFail();
+            if (signal.Side == 0) PlayHomeAtkFail();
             else
             {
                 PlayAwayAtkFail();
@@ -78,24 +78,13 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.Foul, this, signal =>
         {
             float volume = signal.A == 1 ? 1 : 0.5f;
-            if (signal.Side == HostSide) PlayAwayFoul(volume);
+            if (signal.Side == 0) PlayAwayFoul(volume);
             else PlayHomeFoul(volume);
         });
         signals.On(MatchSignalKind.YellowCard, this, signal => Audio?.ReactToCard(signal.Side, false));
         signals.On(MatchSignalKind.RedCard, this, signal => Audio?.ReactToCard(signal.Side, true));
-        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(GetPhase((AudioPhase)signal.A)));
+        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase((AudioPhase)signal.A));
     }
-
-    int HostSide => Audio?.HostSide ?? 0;
-
-    /// <summary>Swaps home and away goals if the second team is the home team: the simulation treats the first team as the home
-    /// team.</summary>
-    AudioPhase GetPhase(AudioPhase phase) => (HostSide, phase) switch
-    {
-        (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,
-        (1, AudioPhase.AwayGoal) => AudioPhase.HomeGoal,
-        _ => phase,
-    };
 
     /// <summary>Repeats a sound in the slow motion of a replay.</summary>
     internal void PlaySlowed(string sound, float pace) => Ball?.PlaySlowed(sound, pace);

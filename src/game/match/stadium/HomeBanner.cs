@@ -26,7 +26,7 @@ public sealed class HomeBanner : MatchComponent
     void SetCrest(MatchSimulation match)
     {
         hasCrest = true;
-        if (TeamLook.GetCrest(match, match.GetTeam(HostSide)!.GetTeamData()) is { } crest)
+        if (TeamLook.GetCrest(match, match.GetTeam(0)!.GetTeamData()) is { } crest)
             cloth.Material.Set("crest", crest);
     }
 }

@@ -36,13 +36,13 @@ public sealed class Spectators : MatchComponent
             mood[side] += (targetMood - mood[side]) * Math.Min(1, App.Delta * (targetMood > mood[side] ? 4 : 0.8f));
         }
         Material.Global.Set("wind", Math.Clamp(1 + wind.Get((float)App.Now, 0.5f), 0.2f, 2.2f));
-        Material.Global.Set("cheer", new Vector2(mood[HostSide], mood[1 - HostSide]));
+        Material.Global.Set("cheer", new Vector2(mood[0], mood[1]));
     }
 
     void SetColours(MatchSimulation match)
     {
         hasColours = true;
-        foreach (var (side, name) in new[] { (HostSide, "home_color"), (1 - HostSide, "away_color") })
+        foreach (var (side, name) in new[] { (0, "home_color"), (1, "away_color") })
         {
             FloatColor shirt = match.GetTeam(side)!.GetTeamData().ShirtColor;
             Material.Global.Set(name, new Vector4(shirt.r, shirt.g, shirt.b, 1));

@@ -11,11 +11,11 @@ public sealed class CrowdTests : HeadlessGameTest
     public void TheCrowdCheersForTheHomeTeamAlsoInAwayMatches()
     {
         GameSettings.Instance.SetMusic(true);
-        OpenMatch(new() { UserSide = -1, HostSide = 1, Seed = 4 });
+        OpenMatch(new() { UserSide = 1, Seed = 4 });
         AudioMgr audio = App.Root.All<AudioMgr>().Single();
-        Assert.Equal((false, true), (Cheers(0), Cheers(1)));
+        Assert.Equal((false, true), (Cheers(1), Cheers(0)));
         // The fans of the fouled player protest.
-        Launch.Instance!.Signals.Show(new(MatchSignalKind.Foul, 1));
+        Launch.Instance!.Signals.Show(new(MatchSignalKind.Foul, 0));
         App.Tick();
         Assert.Equal((true, false),
             (audio.audioSourceArray[(int)AudioSlot.AwayFoul].Playing, audio.audioSourceArray[(int)AudioSlot.HomeFoul].Playing));
