@@ -150,10 +150,12 @@ sealed class Kit
     /// <summary>Whether prints would cover both colours of the pattern.</summary>
     bool HasStrongPattern => row["pattern"] is "stripes" or "hoops" or "sash";
 
-    /// <summary>Paints a plain background for name and number, if the pattern would make them hard to read.</summary>
+    /// <summary>Paints a plain background for name and number, if the pattern would make them hard to read. A sash would be cut off
+    /// by it, so it is only on the front.</summary>
     void PaintPlainBackground(SKCanvas canvas)
     {
-        if (HasStrongPattern) DrawBar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Color("shirt"));
+        if (row["pattern"] == "sash") DrawBar(canvas, -0.3f, 0.852f, 0.3f, 1.6f, Color("shirt"));
+        else if (HasStrongPattern) DrawBar(canvas, -0.1295f, 1.03f, 0.1295f, 1.47f, Color("shirt"));
     }
 
     bool IsCoat => row["pattern"] == "coat";
