@@ -150,8 +150,8 @@ sealed class Kit
     /// <summary>Whether prints would cover both colours of the pattern.</summary>
     bool HasStrongPattern => row["pattern"] is "stripes" or "hoops" or "sash";
 
-    /// <summary>Paints a plain background for name and number, if the pattern would make them hard to read. A sash would be cut off
-    /// by it, so it is only on the front.</summary>
+    /// <summary>Paints a plain background for name and number, if the pattern would make them hard to read. A sash would be cut
+    /// off by it, so it is only on the front.</summary>
     void PaintPlainBackground(SKCanvas canvas)
     {
         if (row["pattern"] == "sash") DrawBar(canvas, -0.3f, 0.852f, 0.3f, 1.6f, Color("shirt"));
@@ -219,10 +219,6 @@ sealed class Kit
                     new(side * N(0.125f, 0.145f), 1.08f - i * 0.05f), N(0.009f, 0.014f), N(24, 38));
             Fold(new(side * 0.17f, 1.42f), new(side * 0.12f, 1.36f), new(side * 0.05f, 1.37f), 0.012f, 30);
         }
-        // Side seams.
-        using SKPaint seam = Pen(new SKColor(0, 0, 0, 40), 0.003f);
-        canvas.DrawLine(-0.172f, 1.3f, -0.178f, 0.84f, seam);
-        canvas.DrawLine(0.172f, 1.3f, 0.178f, 0.84f, seam);
     }
 
     void PaintCollar(SKCanvas canvas, bool front)

@@ -144,7 +144,7 @@ sealed class BodyShape
     Solid MakeShirt()
     {
         Solid chest = SmoothUnion(0.04f, Grow(Torso, HasCoat ? 0.017f : 0.011f),
-            Hang(0.8f, 0.16f * (0.4f + 0.6f * build), 0.12f, 1.34f, 0.183f * build, 0.115f)),
+            Hang(0.8f, 0.16f * (0.4f + 0.6f * build), 0.12f, 1.34f, 0.183f * build, 0.115f, 0.02f)),
             hips = Grow(SmoothUnion(0.05f, Pelvis, Mirrored(UpperLeg, 0.05f)), 0.021f);
         Solid around = Cut(Grow(LowerNeck, Collar), neckline, neckSlope);
         // Above the hips the shirt hangs free, so that no waistband shows through.
@@ -154,12 +154,14 @@ sealed class BodyShape
             Mirrored(Sleeves, 0.005f));
     }
 
-    /// <summary>An elliptic tube that hangs down, with a half width and a depth for each of its two heights.</summary>
-    static Solid Hang(float bottom, float bottomWidth, float bottomDepth, float top, float topWidth, float topDepth) => at =>
+    /// <summary>An elliptic tube that hangs down, with a half width and a depth for each of its two heights. `behind`: how far
+    /// back its lower end lies.</summary>
+    static Solid Hang(float bottom, float bottomWidth, float bottomDepth, float top, float topWidth, float topDepth,
+        float behind) => at =>
     {
         float t = Math.Clamp((at.Y - bottom) / (top - bottom), 0, 1), w = bottomWidth + (topWidth - bottomWidth) * t,
             d = bottomDepth + (topDepth - bottomDepth) * t;
-        float round = (new Vector2(at.X / w, at.Z / d).Length() - 1) * d;
+        float round = (new Vector2(at.X / w, (at.Z - behind * (1 - t)) / d).Length() - 1) * d;
         return MathF.Max(round, MathF.Max(at.Y - top, bottom - 0.05f - at.Y));
     };
 }

@@ -174,14 +174,12 @@ sealed class Footballer
         TextureRegion area = KitMap.Regions[region];
         switch (region)
         {
-            case KitMap.Front: return area.Uv(p.X, p.Y);
-            case KitMap.Back: return area.Uv(-p.X, p.Y);
+            case KitMap.Front: return area.Uv(AroundTorso(p.Z), p.Y);
+            case KitMap.Back: return area.Uv(-AroundTorso(-p.Z), p.Y);
             case KitMap.Sleeve:
                 Vector upper = rig.ToBone(Shoulder, own), lower = rig.ToBone(Elbow, own);
-                if (lower.Y < 0 && upper.Y < -0.2f) return area.Uv(lower.X, 0.29f - lower.Y);
-                // Stripes run straight down, however wide the sleeve is.
-                const float sleeveRadius = 0.064f;
-                return area.Uv(upper.X * sleeveRadius / MathF.Max(0.03f, new Vector2(upper.X, upper.Z).Length()), -upper.Y);
+                return lower.Y < 0 && upper.Y < -0.2f
+                    ? area.Uv(AcrossSleeve(lower), 0.29f - lower.Y) : area.Uv(AcrossSleeve(upper), -upper.Y);
             case KitMap.Shorts:
                 float down = rig.ToBone(Thigh, own).Y;
                 return area.Uv(down < 0 ? Math.Max(0, rig.ToBone(Thigh, own).X + 0.095f) : own.X, 0.91f + down);
@@ -189,6 +187,22 @@ sealed class Footballer
             case KitMap.Boot: return area.Uv(rig.ToBone(Ankle, own).Z, rig.ToBone(Ankle, own).Y);
             case KitMap.Glove: return area.Uv(rig.ToBone(Elbow, own).Z, rig.ToBone(Elbow, own).Y);
             default: return area.Uv(p.Y < 0.7f ? 0.75f : 0.25f, 0.5f);
+        }
+
+        // Measured along the cloth, because the texture would be smeared at the sides of the body. `depth`: how far the point
+        // lies towards the other half of the shirt.
+        float AroundTorso(float depth)
+        {
+            const float sideBegins = -0.06f;
+            float aside = MathF.Max(0, depth - sideBegins);
+            return p.X + MathF.Sign(p.X) * 0.75f * aside * aside / (aside + 0.02f);
+        }
+
+        // Stripes run straight down, however wide the sleeve is.
+        static float AcrossSleeve(Vector p)
+        {
+            const float sleeveRadius = 0.064f;
+            return p.X * sleeveRadius / MathF.Max(0.03f, new Vector2(p.X, p.Z).Length());
         }
     }
 
