@@ -14,7 +14,8 @@ readonly unsafe struct Viewport
     internal Viewport(Camera camera)
     {
         this.camera = camera;
-        Vector2 pixels = camera.Resolution;
+        float scale = camera.Target == null ? Math.Clamp(Quality.Scale, 0.5f, 2) : 1;
+        Vector2 pixels = camera.Resolution * scale;
         Width = Math.Max(1, (int)pixels.X);
         Height = Math.Max(1, (int)pixels.Y);
         if (camera.Target is { } texture)
@@ -22,13 +23,14 @@ readonly unsafe struct Viewport
             Target = texture.GetRenderTarget();
             return;
         }
-        float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
         int samples = Math.Clamp(Quality.Multisampling, 0, Gl.SupportedSamples);
         if (scale == 1 && samples == 0) return;
-        Width = (int)(Width * scale);
-        Height = (int)(Height * scale);
         if (sceneTarget == null || sceneTarget.Width != Width || sceneTarget.Height != Height || sceneTarget.Samples != samples)
+        {
+            // While the user resizes the window, each frame needs another target. The garbage collector would free them too late.
+            sceneTarget?.Release();
             sceneTarget = GpuTexture.CreateTarget(Width, Height, samples: samples);
+        }
         Target = sceneTarget;
     }
 
