@@ -199,7 +199,10 @@ public sealed class Texture
     {
         isHidden = false;
         if (gpu is not { Framebuffer: not 0 } || gpu.ContextId != Gl.ContextId)
+        {
+            gpu?.Release();
             gpu = GpuTexture.CreateTarget(Width, Height, samples: Math.Min(Samples, Gl.SupportedSamples));
+        }
         return gpu;
     }
 }
