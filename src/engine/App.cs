@@ -45,7 +45,7 @@ public static class App
             if (value == isFullScreen) return;
             isFullScreen = value;
             if (HasWindow) Window.ToggleFullScreen();
-            FullScreenChanged?.Invoke(value);
+            InvokeAll(FullScreenChanged, value);
         }
     }
     static bool isFullScreen;
@@ -184,7 +184,7 @@ public static class App
         if (HasWindow && Window.Update() is { } isInBackground)
         {
             IsInBackground = isInBackground;
-            FocusChanged?.Invoke(isInBackground);
+            InvokeAll(FocusChanged, isInBackground);
         }
         Input.Tick();
         if (nextScene != null) SwitchScene();
@@ -242,5 +242,11 @@ public static class App
         foreach (Action call in Delegate.EnumerateInvocationList(calls))
             try { call(); }
             catch (Exception fault) { Log.Error("Error in a tick", fault); }
+    }
+
+    static void InvokeAll(Action<bool>? handlers, bool value)
+    {
+        if (handlers == null) return;
+        foreach (Action<bool> handler in Delegate.EnumerateInvocationList(handlers)) InvokeAll(() => handler(value));
     }
 }
