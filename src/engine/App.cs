@@ -136,6 +136,7 @@ public static class App
             if (delay > 0.5) nextTick += delay;
             bool minimised = Window.IsMinimised;
             if (!minimised || !PausesWhenMinimised) Tick(delay < Delta && !minimised);
+            else Mixer.Mute();
             nextTick += Delta;
             Window.WaitUntil(clock, nextTick);
         }

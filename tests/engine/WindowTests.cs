@@ -155,11 +155,12 @@ public class WindowTests
         };
     }
 
-    /// <summary>Regression: while minimised, the window library blocked everything, and the game could not quit.</summary>
+    /// <summary>Regression: while minimised, the window library blocked everything, and the game could not quit. A paused match
+    /// could still be heard.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public async Task AMinimisedGameCanStillQuit(bool pausesWhenMinimised)
+    public async Task AMinimisedGameCanStillQuitAndIsSilentWhilePaused(bool pausesWhenMinimised)
     {
         if (!OperatingSystem.IsLinux()) return;
         const int timeout = 20000;
@@ -168,6 +169,9 @@ public class WindowTests
         Assert.True(App.Start(true), "the window did not open");
         stage.Tick(3);
         App.PausesWhenMinimised = pausesWhenMinimised;
+        new Node("crowd").Add<Speaker>(x =>
+            (x.Sound, x.Loop) = (Sound.FromSamples([.. Enumerable.Repeat(0.5f, 44100)]), true)).Play();
+        float[] samples = new float[2000];
         long ticks = 0, frames = 0;
         using ManualResetEventSlim ended = new();
         Task<bool> endedInTime = Task.Run(async () =>
@@ -177,6 +181,9 @@ public class WindowTests
             (ticks, frames) = (App.TickCount, App.FrameCount);
             await Task.Delay(1000);
             (ticks, frames) = (App.TickCount - ticks, App.FrameCount - frames);
+            // The first block fades out.
+            Mixer.Mix(new float[2000]);
+            Mixer.Mix(samples);
             App.Quit();
             if (ended.Wait(timeout)) return true;
             SetMinimised(App.Title, false);
@@ -187,6 +194,7 @@ public class WindowTests
         App.PausesWhenMinimised = false;
         Assert.True(await endedInTime, "The game only quits once the window has been restored.");
         Assert.Equal((pausesWhenMinimised, 0), (ticks == 0, frames));
+        Assert.Equal(pausesWhenMinimised, samples.All(sample => sample == 0));
     }
 
     /// <summary>The request to close may arrive at any point within a tick, so it is sent after different delays, in

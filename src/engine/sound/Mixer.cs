@@ -104,6 +104,9 @@ public static class Mixer
     static float ToLinear(float db) => db <= -80 ? 0 : MathF.Pow(10, db / 20);
     static float ToDb(float linear) => MathF.Max(-80, 20 * MathF.Log10(linear));
 
+    /// <summary>Silences everything until the next tick.</summary>
+    internal static void Mute() => masterFactor = 0;
+
     internal static void Tick()
     {
         if (blendTo.Count > 0)
