@@ -180,4 +180,16 @@ public class TouchTests
         text.Size = new(85, height * 4);
         Assert.InRange(text.Extent.X, 50, 70);
     }
+
+    /// <summary>Regression: a long Chinese text in large letters froze the game, because it filled the glyph atlas again and
+    /// again.</summary>
+    [Fact]
+    public void ATextWithMoreLettersThanTheAtlasHoldsIsStillLaidOut()
+    {
+        using Stage stage = new();
+        const char firstIdeograph = '\u4e00';
+        Text text = new Node("t").Add<Text>(x =>
+            (x.Value, x.FontSize) = (string.Concat(Enumerable.Range(firstIdeograph, 200).Select(letter => (char)letter)), 240));
+        Assert.InRange(text.Extent.X, 200 * 200, 200 * 260);
+    }
 }

@@ -59,13 +59,16 @@ sealed class TextLayout(Text widget)
         var (above, below) = GlyphAtlas.Height(letterSize, font);
         float lineHeight = above + below;
         bool wraps = area.X > 0 && area.Y >= lineHeight * 1.9f;
-        FillLines(wraps ? area.X : float.MaxValue);
-        AlignLetters(area, widgetSize.X / unit, above, lineHeight);
-        // The text's own letters may have filled the atlas, which was then cleared: in that case, lays the text out again.
-        if (atlasGeneration == GlyphAtlas.Generation) return;
+        // The text's own letters may fill the atlas, which is then cleared: in that case, lays the text out again, but only once.
+        // An extremely long text in large letters fills even an empty atlas.
+        for (int attempt = 0; attempt < 2; attempt++)
+        {
+            atlasGeneration = GlyphAtlas.Generation;
+            FillLines(wraps ? area.X : float.MaxValue);
+            AlignLetters(area, widgetSize.X / unit, above, lineHeight);
+            if (atlasGeneration == GlyphAtlas.Generation) return;
+        }
         atlasGeneration = GlyphAtlas.Generation;
-        Invalidate();
-        Update(letterSize, bold, unit);
     }
 
     void FillLines(float maxWidth)
