@@ -60,6 +60,6 @@ public class Slider : Widget
     {
         float old = value;
         Value = to;
-        if (old != value) Changed?.Invoke();
+        if (old != value) PointerEvents.Invoke(this, Changed, "changed");
     }
 }
