@@ -77,6 +77,7 @@ public static class Assets
                 when (fault is IOException or InvalidDataException or FormatException or UnauthorizedAccessException)
             {
                 Log.WarnOnce($"{file} cannot be loaded: {fault.Message}");
+                return null;
             }
         }
         else if (type == typeof(string)) asset = LoadEmbedded(address);

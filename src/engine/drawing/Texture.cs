@@ -57,10 +57,10 @@ public sealed class Texture
     }
 
     /// <summary>Decodes an image file. Without a window only its size is read.</summary>
-    internal static Texture? Read(byte[] file)
+    internal static Texture Read(byte[] file)
     {
-        using SKCodec? codec = SKCodec.Create(new SKMemoryStream(file));
-        if (codec == null) return null;
+        using SKCodec codec = SKCodec.Create(new SKMemoryStream(file))
+            ?? throw new InvalidDataException("it is not an image file.");
         int width = codec.Info.Width, height = codec.Info.Height;
         Texture texture = new(width, height, Decode);
         if (App.HasWindow) texture.decoding = Task.Run(() => BuildMipmaps(Decode(), width, height));
