@@ -45,11 +45,11 @@ public static class LTLocalization
     /// itself.</summary>
     public static string Say(string sentence) => textData?.GetValueOrDefault(sentence) ?? sentence;
 
-    /// <summary>Returns the part of an announcement that is in the user's language. Announcements contain an English text, a line
+    /// <summary>Returns the part of an announcement that suits the user's language. Announcements contain an English text, a line
     /// of four dashes, and a Chinese text.</summary>
     public static string Half(string text) =>
-        text.ReplaceLineEndings("\n").Split("\n----\n") is [string first, string second]
-            ? (languageName == defaultLanguage ? first : second).Trim() : text;
+        text.ReplaceLineEndings("\n").Split("\n----\n") is [string english, string chinese]
+            ? (languageName == "chinese" ? chinese : english).Trim() : text;
 
     /// <summary>Removes all texts until the next `Init`.</summary>
     public static void Clear()
