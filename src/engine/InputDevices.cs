@@ -22,6 +22,8 @@ static class InputDevices
     internal static string TypedText = "";
     internal static bool WasPadUsedLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
+    /// <summary>Whether the gamepad controls this game, and not another program that has the focus.</summary>
+    static bool IsPadActive => HasPad && Window.IsFocused;
 
     static Dictionary<string, int> BuildCodes()
     {
@@ -60,7 +62,7 @@ static class InputDevices
         ReadKeys();
         for (int i = 0; i < 7; i++)
             if (Raylib.IsMouseButtonDown((MouseButton)i)) pending.Add(firstMouse + i);
-        if (Raylib.IsGamepadAvailable(0))
+        if (IsPadActive)
             for (int i = 1; i <= (int)GamepadButton.RightThumb; i++)
                 if (Raylib.IsGamepadButtonDown(0, (GamepadButton)i)) pending.Add(firstPad + i);
         pendingWheel += Raylib.GetMouseWheelMove();
@@ -146,7 +148,7 @@ static class InputDevices
 
     static bool IsDown(int code)
     {
-        if (code >= firstPad) return Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad));
+        if (code >= firstPad) return IsPadActive && Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - firstPad));
         if (code >= firstMouse) return Raylib.IsMouseButtonDown((MouseButton)(code - firstMouse));
         return Raylib.IsKeyDown((KeyboardKey)code);
     }
@@ -155,7 +157,7 @@ static class InputDevices
     {
         if (codes.TryGetValue(name, out int code)) return held.Contains(code) && !(Focus.IsTyping && IsPrintable(code)) ? 1 : 0;
         if (name.Equals("mouse:wheel", StringComparison.OrdinalIgnoreCase)) return wheel;
-        if (FindAxis(name) is not { } axis || !HasPad) return 0;
+        if (FindAxis(name) is not { } axis || !IsPadActive) return 0;
         float value = Raylib.GetGamepadAxisMovement(0, axis);
         // Dead zone, as sticks rest slightly off centre. Raylib's y axis points down, ours up.
         value = MathF.Abs(value) < 0.15f ? 0 : (value - MathF.CopySign(0.15f, value)) / 0.85f;

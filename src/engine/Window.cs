@@ -94,7 +94,7 @@ static unsafe class Window
     {
         Poll();
         Measure();
-        bool isFocused = Raylib.IsWindowFocused() || !everFocused;
+        bool isFocused = IsFocused;
         if (isFocused == wasFocused) return null;
         wasFocused = isFocused;
         // A full-screen window on top of everything would hide the program that the user has switched to.
@@ -102,6 +102,9 @@ static unsafe class Window
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
         return !isFocused;
     }
+
+    /// <summary>Whether no other window has the focus.</summary>
+    internal static bool IsFocused => Raylib.IsWindowFocused() || !everFocused;
 
     // Whether the window has ever had the focus. On a virtual display such as Xvfb it never gets it, but counts as focused.
     static bool everFocused;
@@ -114,7 +117,7 @@ static unsafe class Window
         CloseRequested |= Raylib.WindowShouldClose();
         everFocused |= Raylib.IsWindowFocused();
         // A click beside the window, or on another window in front of it, is not meant for the game.
-        InputDevices.Read(clicked && Raylib.IsCursorOnScreen() && (Raylib.IsWindowFocused() || !everFocused));
+        InputDevices.Read(clicked && Raylib.IsCursorOnScreen() && IsFocused);
     }
 
     /// <summary>Waits until the clock shows this time, in seconds. Keeps polling the input meanwhile, so that short key presses
