@@ -193,6 +193,43 @@ public class TimeTests
         Assert.True(peak > 0.9f);
     }
 
+    sealed class TestClip(Action start) : ClipAsset
+    {
+        public override ClipBehaviour Create(Director director) => new Behaviour(start);
+
+        sealed class Behaviour(Action start) : ClipBehaviour
+        {
+            public override void OnStart() => start();
+        }
+    }
+
+    /// <summary>Regression: the remaining clips of the old timeline still started, and never stopped.</summary>
+    [Fact]
+    public void AClipCanReplaceTheTimelineThatPlaysIt()
+    {
+        using Stage stage = new();
+        Director director = new Node("n").Add<Director>();
+        string started = "";
+        Track second = new() { Clips = { new TestClip(() => started += "second ") { Length = 1 } } };
+        Track first = new()
+        {
+            Clips =
+            {
+                new TestClip(() =>
+                {
+                    started += "first ";
+                    director.Timeline = second;
+                    director.Play();
+                }) { Length = 1 },
+                new TestClip(() => started += "too late ") { Length = 1 },
+            },
+        };
+        director.Timeline = first;
+        director.Play();
+        stage.Tick(5);
+        Assert.Equal("first second ", started);
+    }
+
     [Fact]
     public void TooManySoundsEndTheOldestButNotLoops()
     {

@@ -111,7 +111,8 @@ public class Director : Component
         bool wasSet = wasTimeSet;
         wasTimeSet = false;
         double now = time, from = previousTime;
-        foreach (ClipBehaviour behaviour in behaviours)
+        ClipBehaviour[] current = behaviours;
+        foreach (ClipBehaviour behaviour in current)
         {
             bool inside = now >= behaviour.Clip.Start && now < behaviour.Clip.End;
             // The clip was shorter than a tick and must run all the same.
@@ -121,10 +122,11 @@ public class Director : Component
                 behaviour.IsActive = true;
                 Guard(behaviour.OnStart);
             }
-            if (!Playing) return;
+            // A clip may end the timeline, or start another one.
+            if (!Playing || behaviours != current) return;
             if (behaviour.IsActive && inside) Guard(behaviour.OnTick);
             else if (behaviour.IsActive) StopClip(behaviour);
-            if (!Playing) return;
+            if (!Playing || behaviours != current) return;
         }
         // A starting clip may set the time: the next tick continues there.
         if (wasTimeSet) previousTime = time;
