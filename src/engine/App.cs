@@ -18,9 +18,10 @@ public static class App
     static int mainThread;
 
     /// <summary>Top of the node tree. Survives scene changes, unlike `Scene`.</summary>
-    public static Node Root { get; } = new("", null, true);
-    public static Node Scene { get; private set; } = new("scene", Root, true);
-    internal static Node Detached { get; } = new("lost", null, true) { Active = false };
+    public static Node Root { get; } = Node.CreateRoot("");
+    public static Node Scene { get; private set; } = new("scene", Root);
+    /// <summary>Inactive parent for nodes that do not belong to the tree, such as the stand-ins of `Node.Require`.</summary>
+    internal static Node Detached { get; } = Node.CreateRoot("detached", false);
 
     /// <summary>Window title and size; set them before `Start`. From then on, the size is that of the viewport.</summary>
     public static string Title { get; set; } = "";
@@ -164,7 +165,7 @@ public static class App
         foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
         // A widget attached to the root changes the scale of the root's children.
         Root.ChildScale = 1;
-        Scene = new("scene", Root, true);
+        Scene = new("scene", Root);
         Settings.Save();
         // Delivers the last log entries while this run's listeners still exist.
         Log.Deliver();
@@ -232,7 +233,7 @@ public static class App
         // Saves the settings here, where a delay goes unnoticed, in case a graphics driver crashes later.
         Settings.Save();
         Scene.Destroy();
-        Scene = new("scene", Root, true);
+        Scene = new("scene", Root);
         Assets.Make(scene, Scene);
         if (nextScene == null) LoadingProgress = 1;
     }

@@ -4,6 +4,8 @@ namespace Engine;
 /// The same seed gives the same noise on every machine.</summary>
 public sealed class PerlinNoise(int octaves, float frequency, float amplitude, int seed)
 {
+    /// <summary>`kB`: size of the tables. `kBM`: mask for indices into them. `kN`: offset that makes all coordinates
+    /// positive.</summary>
     const int kB = 1024, kBM = kB - 1, kN = 4096;
 
     readonly int[] p = new int[2 * kB + 2];

@@ -222,14 +222,14 @@ public class FocusTests
     {
         using Stage stage = new();
         ListView table = Open().Find<ListView>("table")!;
-        table.Render = (row, widget) => widget.Title = "man " + row;
+        table.Render = (row, widget) => widget.Title = "player " + row;
         table.Count = 200;
-        Assert.Equal("man 199", table.RowAt(199)!.Title);
+        Assert.Equal("player 199", table.RowAt(199)!.Title);
         table.Scroll = new(0, float.MaxValue);
         Assert.Equal(200 * 40 - 120, table.Scroll.Y);
         table.RowAt(199)!.Focused = true;
         stage.Tick();
-        Assert.Equal("man 199", Focus.Now?.Title);
+        Assert.Equal("player 199", Focus.Now?.Title);
         table.Count = 2;
         Assert.Equal((2, 0, 0), (table.Node.Children.Count, table.Scroll.Y, table.RowAt(0)!.At.Y));
         Assert.Equal(1, table.Selected);

@@ -7,7 +7,7 @@ public class LayoutTests
     public sealed class Bar : Component
     {
         public Node? Target { get; set; }
-        public Vector3[] Way { get; set; } = [];
+        public Vector3[] Path { get; set; } = [];
         internal int Pressed;
         internal bool HadWholeTree;
         protected override void OnCreate() => HadWholeTree = Target != null && Node.Find("n4/late") != null;
@@ -15,8 +15,8 @@ public class LayoutTests
     }
 
     const string panel = """
-        # A remark.
-        playBack      Widget at=0,620 size=1280,100 Bar target=n4 way=1,2,3;4,5,6        # the bar under a replay
+        # A comment.
+        playBack      Widget at=0,620 size=1280,100 Bar target=n4 path=1,2,3;4,5,6        # the bar under a replay
           n2          Slider at=200,36 size=760,24
             grip      Image  size=40,40 color=#f00
           n4          Image  at=1000,20 size=56,56 alpha=0.5 clicked=Bar.OnPause
@@ -42,7 +42,7 @@ public class LayoutTests
         Assert.Equal(new Vector4(1, 0, 0, 1), bar.Find<Image>("n2/grip")!.Color);
         Bar component = bar.Find<Bar>()!;
         Assert.True(component.HadWholeTree, "the tree was not complete when the component was created");
-        Assert.Equal([new(1, 2, 3), new(4, 5, 6)], component.Way);
+        Assert.Equal([new(1, 2, 3), new(4, 5, 6)], component.Path);
         bar.Find<Image>("n4")!.Click();
         Assert.Equal(1, component.Pressed);
     }

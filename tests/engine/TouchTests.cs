@@ -41,7 +41,7 @@ public class TouchTests
     public void AnIdleMouseHoversOverNothingUntilItIsUsedAgain()
     {
         using Stage stage = new();
-        Widget player = Screen("  man Image at=0,0 size=100,100").Find<Widget>("man")!;
+        Widget player = Screen("  player Image at=0,0 size=100,100").Find<Widget>("player")!;
         int clicks = 0, hovers = 0;
         player.Clicked = () => clicks++;
         player.Node.Touched = pointer =>

@@ -19,11 +19,11 @@ sealed class PropertyAccessor
     internal readonly string Name;
     internal readonly Type Type;
 
-    PropertyAccessor(object owner, MemberInfo info, PropertyAccessor? inside)
+    PropertyAccessor(object owner, MemberInfo info, PropertyAccessor? container)
     {
         this.owner = owner;
         this.info = info;
-        this.container = inside;
+        this.container = container;
         Name = info.Name;
         Type = info is PropertyInfo property ? property.PropertyType : ((FieldInfo)info).FieldType;
     }
@@ -77,7 +77,7 @@ sealed class PropertyAccessor
         return member;
     }
 
-    static PropertyAccessor? FindMember(object at, string name, PropertyAccessor? inside)
+    static PropertyAccessor? FindMember(object at, string name, PropertyAccessor? container)
     {
         Type type = at.GetType();
         if (!memberCache.TryGetValue((type, name), out MemberInfo? info))
@@ -88,7 +88,7 @@ sealed class PropertyAccessor
                 .FirstOrDefault(field => field.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
             memberCache[(type, name)] = info;
         }
-        if (info != null) return new(at, info, type.IsValueType ? inside : null);
+        if (info != null) return new(at, info, type.IsValueType ? container : null);
         return at is Material material ? new(material, name) : null;
     }
 

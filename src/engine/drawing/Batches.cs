@@ -140,6 +140,8 @@ static unsafe class Batches
         fixed (Vector4* start = instanceTable) Gl.BufferData(Gl.TextureBuffer, usedRows * 16, start, Gl.StreamDraw);
     }
 
+    // Drawing batches
+
     /// <summary>Sets the point of view. Call this also after anything else has used OpenGL.</summary>
     internal static void SetView(in CameraView newView)
     {

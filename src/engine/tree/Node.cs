@@ -17,19 +17,22 @@ public sealed class Node
     bool isWorldValid, active = true;
     float childScale = 1;
 
-    public Node(string name = "", Node? parent = null) : this(name, parent ?? App.Scene, true) { }
-
-    internal Node(string name, Node? parent, bool _)
+    public Node(string name = "", Node? parent = null)
     {
         Name = name;
-        if (parent == null) return;
+        parent ??= App.Scene;
         if (!parent.IsAlive) Log.Error($"{name} was added to {parent.Path}, which has been destroyed.");
         this.parent = parent;
         parent.AddChild(this);
         ActiveInTree = parent.ActiveInTree;
     }
 
-    public string Name { get; set; }
+    Node() { }
+
+    /// <summary>Creates a node without a parent.</summary>
+    internal static Node CreateRoot(string name, bool active = true) => new() { Name = name, Active = active };
+
+    public string Name { get; set; } = "";
     public string Tag { get; set; } = "";
     public int Layer { get; set; }
     public Motions? Motions { get; set; }
@@ -223,7 +226,7 @@ public sealed class Node
     {
         if (Find<T>(path) is { } found) return found;
         Log.WarnOnce($"{Path} has no {typeof(T).Name}{(path == "" ? "" : $" \"{path}\"")}.");
-        Node standIn = new("missing", App.Detached, true);
+        Node standIn = new("missing", App.Detached);
         if (standIn is T node) return node;
         var component = (Component)Activator.CreateInstance(typeof(T), true)!;
         standIn.Attach(component);

@@ -181,6 +181,7 @@ sealed class ScriptObjects(ScriptEngine engine)
         }
         Pop(main);
     }
+
     internal void Clear()
     {
         objects.Clear();
