@@ -282,6 +282,17 @@ public sealed partial class LessonTests
         Assert.Equal((1, 0, 0), (statistics.GetGoalCount(0), statistics.GetGoalCount(1), pupil.Lesson.SkippedScenes.Count));
     }
 
+    /// <summary>Regression: users who needed a second attempt never heard what the coach says after it.</summary>
+    [Fact]
+    public void ASecondAttemptRepeatsNoLinesAndLeavesNoneOut()
+    {
+        byte[] script = Script("<Event Name='Dialog' ID='13'/><Event Name='ClickButton' Button='Shot' TimeOut='+1' Text='Shoot.'/>"
+            + "<Event Name='Dialog' ID='3'/>");
+        SecondAttemptScorer pupil = new();
+        Play("First", pupil, 30, name => name == "First" ? script : Read(name));
+        Assert.Equal(["says 13", "says 3"], pupil.Seen.Where(text => text.StartsWith("says", StringComparison.Ordinal)));
+    }
+
     const string oneScene = "<Lesson SkipKickOff='1'><Record ID='run' NextID=''>{0}</Record></Lesson>";
     static byte[] Script(string events) => System.Text.Encoding.UTF8.GetBytes(string.Format(oneScene, events));
 

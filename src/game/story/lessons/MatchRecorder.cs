@@ -184,6 +184,7 @@ sealed class MatchRecorder : IMatchInput
         scene = new(next, new(record, match), match, userInput, panel, queue)
         {
             Failures = failures,
+            SeenEvents = failures > 0 ? Math.Max(scene!.SeenEvents, scene.EventNumber) : 0,
             // Drills can only be skipped by users who have played them before.
             CanSkip = !IsChosen || lastChoice < 0,
             WasIdle = scene is { WasIdle: true },

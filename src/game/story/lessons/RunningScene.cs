@@ -44,6 +44,8 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
 
     /// <summary>Number of earlier tries at this scene in which the user pressed something, but failed.</summary>
     public int Failures { get; init; }
+    /// <summary>Number of events that those tries have reached. Their dialogues and explanations are not repeated.</summary>
+    public int SeenEvents { get; init; }
     /// <summary>Whether the user may skip the scene.</summary>
     public bool CanSkip { get; init; }
     /// <summary>Called after the last event.</summary>
@@ -157,13 +159,13 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
             ReturnControl();
         }
         if (!isAsked && !isDue && !IsDone) return;
-        // Don't repeat dialogues and explanations after a failure.
-        if (Failures > 0 && current.Type is (GuideEventType.Dialog or GuideEventType.ShowPlayerInfo or GuideEventType.SlowMotion))
+        bool isNew = EventNumber > SeenEvents;
+        if (!isNew && current.Type is (GuideEventType.Dialog or GuideEventType.ShowPlayerInfo or GuideEventType.SlowMotion))
         {
             NextEvent();
             return;
         }
-        if (current.IntroducedPlayer > 0 && !isIntroduced && Failures == 0 && Introduce(current.IntroducedPlayer, delta)) return;
+        if (current.IntroducedPlayer > 0 && !isIntroduced && isNew && Introduce(current.IntroducedPlayer, delta)) return;
         RunEvent(current, delta);
     }
 
