@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Xml;
 using Simulation;
 
@@ -291,6 +292,25 @@ public sealed partial class LessonTests
         SecondAttemptScorer pupil = new();
         Play("First", pupil, 30, name => name == "First" ? script : Read(name));
         Assert.Equal(["says 13", "says 3"], pupil.Seen.Where(text => text.StartsWith("says", StringComparison.Ordinal)));
+    }
+
+    /// <summary>Regression: half-time interrupted the last scene of the first lesson.</summary>
+    [Fact]
+    public void TheScenesOfTheFirstLessonEndBeforeHalfTime()
+    {
+        // Until the next attempt begins.
+        const double pause = 2;
+        XmlDocument lesson = new();
+        lesson.LoadXml(System.Text.Encoding.UTF8.GetString(Read("First")!));
+        foreach (XmlElement scene in lesson.GetElementsByTagName("Record"))
+        {
+            double start = TimeSpan.Parse("0:" + scene["Place"]!.GetAttribute("Clock"), CultureInfo.InvariantCulture).TotalMinutes,
+                seconds = scene.GetElementsByTagName("Event").Cast<XmlElement>().Sum(step =>
+                    double.TryParse(step.GetAttribute("TimeOut"), CultureInfo.InvariantCulture, out double limit) ? limit : 0);
+            Config.MatchDefineDefine row = GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == "First")!;
+            double minutesPerSecond = 90.0 / row.MatchTimeNormal;
+            Assert.True(start + (seconds + pause) * minutesPerSecond < 45, scene.GetAttribute("ID"));
+        }
     }
 
     const string oneScene = "<Lesson SkipKickOff='1'><Record ID='run' NextID=''>{0}</Record></Lesson>";
