@@ -33,7 +33,10 @@ public sealed class KeysRow : MatchPart
             && hud.Tutorial.IsLearningSkills ? match.GetSkillState() : null;
         bool isWanted = HasRoom() && (isBeforeKickOff || live && !computerPlays
             && (hud.LiveSeconds < hintSeconds || ContrlType == ControlMode.OwnRestart || skill != null));
-        FadeHints(isWanted, isBeforeKickOff ? MatchKeys.Always : MatchKeys.GetKeys(ContrlType, match), skill);
+        // Where a lesson asks for a shot, a pass would only be wrong.
+        bool mustShoot = ContrlType == ControlMode.OwnRestart && hud.Lesson.highLightBtn == ButtonFunction.e_ButtonFunction_Shot;
+        FadeHints(isWanted, isBeforeKickOff ? MatchKeys.Always
+            : mustShoot ? MatchKeys.Penalty : MatchKeys.GetKeys(ContrlType, match), skill);
         bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.TutorialPages.IsOpen && !hud.TouchControls.AreShown;
         autoPlayNoteAlpha = MoveTowards(autoPlayNoteAlpha, showsNote ? 1 : 0, 3);
         (autoPlayNote.Alpha, autoPlayNote.Visible) = (autoPlayNoteAlpha, autoPlayNoteAlpha > 0);

@@ -17,7 +17,8 @@ static class MatchKeys
         Attack = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
             (e_ButtonFunction_HighPass, "Cross"), (e_ButtonFunction_Shot, "Shoot"), (e_ButtonFunction_Sprint, "Speed")],
         AllDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"),
-            (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch")];
+            (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch")],
+        Penalty = [(Sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
     static readonly (ButtonFunction Button, string Text)[]
         ownHalf = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
@@ -28,8 +29,7 @@ static class MatchKeys
         corner = [(Sideways, "Aim"), (e_ButtonFunction_ShortPass, "CornerKick")],
         freeKick = [(Sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
         farFreeKick = [(Sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass")],
-        throwIn = [(Sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")],
-        penalty = [(Sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
+        throwIn = [(Sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")];
 
     /// <summary>Returns the buttons that a user needs in this situation.</summary>
     public static (ButtonFunction Button, string Text)[] GetKeys(ControlMode mode, MatchSimulation match) => mode switch
@@ -55,7 +55,7 @@ static class MatchKeys
             SetPieceType.FreeKick => ahead < ownHalf ? freeKick : farFreeKick,
             SetPieceType.Corner => corner,
             SetPieceType.ThrowIn => throwIn,
-            SetPieceType.Penalty => penalty,
+            SetPieceType.Penalty => Penalty,
             _ => [],
         };
     }
