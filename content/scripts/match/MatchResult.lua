@@ -141,9 +141,10 @@ function MatchResult.Finish(given, reason, home, away)
     -- Ending a practice match early has no consequences.
     if (kind == "practice" or kind == "friendly") and given then return CurrentMatch.Leave(MatchKinds.Get("screen")) end
     if kind == "drill" then return Academy.FinishDrill(given) end
-    local left = false
+    -- The first match does not count: ended early, it keeps its score.
+    local isForfeited, left = given and kind ~= "first", false
     if kind == "friend" then FriendMatch.ApplyResult(own, other)
-    elseif given then
+    elseif isForfeited then
         -- Users who are far behind may leave without consequences: the score and what the players learn count as usual. A moment
         -- has to be played to its end.
         left = MatchResult.CorrectScore(own, other, MatchResult.GetForfeitScore(own.goals, other.goals)) or kind == "moment"
@@ -166,7 +167,7 @@ function MatchResult.Finish(given, reason, home, away)
         -- If this match has earned an episode, the episode comes first, and the scout's player after it.
         scouted = news.scouted ~= nil and Story.GetWaitingEpisode() == 0,
         back = MatchKinds.Get("screen") or "Home",
-        ending = Ending(home, away), given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        ending = Ending(home, away), given = isForfeited and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
     -- Tells the user who has given up or lost the connection.
     if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end

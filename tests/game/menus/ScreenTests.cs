@@ -169,6 +169,22 @@ public sealed class ScreenTests : HeadlessGameTest
             Assert.Equal(expected, string.Join(':', scripts.CallFunction("MatchResult.GetForfeitScore", goals, others)!));
     }
 
+    /// <summary>Regression: users who were told that the first match does not count lost it 0:3 when they left.</summary>
+    [Fact]
+    public void TheFirstMatchKeepsItsScoreIfItIsEndedEarly()
+    {
+        LuaManager scripts = OpenMenus();
+        MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
+        scripts.CallFunction("Sample.Teams", "first", 0, "Usual");
+        MatchSimulation match = new(GameContent.Instance.Options(1), data.GetTeamData(0), data.GetTeamData(1));
+        match.GetStatistics().SetGoalCount(0, 2);
+        scripts.CallFunction("MatchResult.Finish", true, 0, TeamReport.Create(match, 0), TeamReport.Create(match, 1));
+        Ticks(70);
+        string Shown(string text) => PanelManager.Parent.Require<Text>($"ResultPanel/score/{text}").Value;
+        Assert.Equal(("2", "0"), (Shown("score1"), Shown("score2")));
+        Assert.NotEqual("Forfeited", Shown("what"));
+    }
+
     [Fact]
     public void AfterTwoDefeatsALowerDifficultyIsOfferedOnce()
     {
