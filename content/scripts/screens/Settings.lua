@@ -215,6 +215,8 @@ function Settings:RenameClub(on)
     text.Value, text.Focused, text.Marked = Club.now.name, true, true
     local function Confirm()
         if not Club.Rename(text.Value) then return Dialog.ShowTip("FoundNameLong") end
+        -- The name is also shown beside "Who's playing".
+        self:RefreshRows()
         self:RenameClub(false)
         Dialog.ShowTip("ClubNamed", Club.now.name)
     end
@@ -288,6 +290,13 @@ function Settings:FillRow(i, row)
     row:Find(Widget, "more").Clicked = function() row.Turned(1) end
 end
 
+-- Shows the current values, which may also change without this screen.
+function Settings:RefreshRows()
+    local list = self.ui:Find(ListView, "list")
+    list.Count = #self.rows
+    self:MarkSelected(list)
+end
+
 -- Fills the row of a volume, which can be changed with left and right, or with the mouse on the bar.
 function Settings:FillVolumeRow(choice, row)
     local bar, value = row:Find(Slider, "bar"), row:Find(Text, "value")
@@ -322,6 +331,11 @@ function Settings:MarkSelected(list)
     local newest = choice.newest and choice.newest() or ""
     self.ui:Find(Text, "about").Value = Texts.Get(choice.about) .. (newest ~= "" and "\n" .. newest or "")
 end
+
+-- F11 also works while this screen is open.
+Event.On("FullScreenChanged", function()
+    if Screen.Now() == Settings and Settings.page == "Picture" then Settings:RefreshRows() end
+end)
 
 function Settings:ShowKeys()
     local list = self.ui:Find(ListView, "keys")
@@ -380,7 +394,7 @@ function Settings:TakesKeys()
 end
 
 function Settings:Hints()
-    if self.names then return { { key = "Enter", pad = "A", text = "HintChoose" }, MenuBar.HintBack } end
+    if self.names then return { { key = "Enter", pad = "A", text = "HintGoOn" }, MenuBar.HintBack } end
     if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, MenuBar.HintBack } end
     if self.asks then return { MenuBar.HintBack } end
     if self.page == "Keys" then return { { key = "Enter", pad = "A", text = "HintOtherKey" }, MenuBar.HintBack } end

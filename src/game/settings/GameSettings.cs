@@ -237,7 +237,12 @@ public sealed partial class GameSettings
         MainManager.Instance.Alive()?.SetAudio(BgMusicMode);
     }
 
-    static void SaveFullScreen(bool isFullScreen) => Set("FillsScreen", isFullScreen);
+    static void SaveFullScreen(bool isFullScreen)
+    {
+        Set("FillsScreen", isFullScreen);
+        Util.CallMethod("Game", "EventBrocast", "FullScreenChanged", isFullScreen);
+    }
+
     public bool FillsScreen => App.IsFullScreen;
     public void SetFillsScreen(bool on) => App.IsFullScreen = on;
 

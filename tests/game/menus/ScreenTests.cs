@@ -430,6 +430,18 @@ public sealed class ScreenTests : HeadlessGameTest
         string Now() => row.Node.Require<Text>(text).Value;
     }
 
+    /// <summary>Regression: after F11, the settings still showed the old value.</summary>
+    [Fact]
+    public void TheSettingsShowThatFullScreenWasToggledWithAKey()
+    {
+        OpenMenus("Settings Picture");
+        Text value = List("SettingsPanel/list").RowAt(0)!.Node.Require<Text>("value");
+        App.IsFullScreen = true;
+        Assert.Equal("On", value.Value);
+        App.IsFullScreen = false;
+        Assert.Equal("Off", value.Value);
+    }
+
     /// <summary>Regression: a typing error in the name of a new club could not be corrected.</summary>
     [Fact]
     public void AClubCanBeRenamed()
