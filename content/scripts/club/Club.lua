@@ -106,6 +106,7 @@ function Club.Rename(typed)
     if not name then return false end
     Club.now.name, Club.now.short = name, short
     ClubStorage.Save()
+    Club.ReportEvent("OnEnterGame")
     return true
 end
 
@@ -143,7 +144,8 @@ function Club.HasNews(tab)
     return tab == "Academy" and Club.now.sessions > 0
 end
 
--- Reports that the club has been founded, entered or promoted: "OnCreateRole", "OnEnterGame" or "OnRoleLevelUp".
+-- Reports that the club has been founded, entered or promoted: "OnCreateRole", "OnEnterGame" or "OnRoleLevelUp". This also stores
+-- its name for the list of profiles.
 function Club.ReportEvent(what)
     local manager = LuaHelper.GetGameSDKManager()
     if not alive(manager) then return end
