@@ -54,6 +54,22 @@ public sealed class KickTests : HeadlessGameTest
         Assert.Empty(warnings);
     }
 
+    /// <summary>Regression: the ring stayed when the player had reached it, and the exercise went on.</summary>
+    [Fact]
+    public void ReachingTheRingLeadsToTheNextExercise()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 4, Define = 2 });
+        Assert.True(AppFacade.Instance.AddManager<GuideManager>("GuideManager").StartTimeLineByName("Kicks"));
+        LessonPages shown = MatchPanelView.Instance!.Lesson;
+        Ticks(60, () => shown.GuideTarget != null);
+        Assert.NotNull(shown.GuideTarget);
+        Input.Set("key:Right", 1);
+        WaitSeconds(LessonRules.Patience / 2, () => shown.GuideTarget == null);
+        Assert.Null(shown.GuideTarget);
+        WaitSeconds(2, () => shown.RequestedKey?.Key == "S");
+        Assert.Equal("S", shown.RequestedKey?.Key);
+    }
+
     /// <summary>Regression: users were told to keep the ball while the opponents had it.</summary>
     [Fact]
     public void TheBallIsReturnedWhenItIsLost()

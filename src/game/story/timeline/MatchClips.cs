@@ -203,7 +203,7 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     void WaitForRing(Launch launch)
     {
         if (launch is { Match: { } match, Scene: { } scene })
-            arrivalTrigger!.who = scene.Players.FirstOrDefault(view => view.Player == match.GetUserPlayer())?.Node;
+            arrivalTrigger!.who = scene.Find(match.GetUserPlayer())?.GetHumanoidInfo().Node;
         if ((inputTime += App.Delta) > LessonRules.Patience) Director.Speed = 1;
         if (Director.Speed != 0) LeaveRing();
     }
