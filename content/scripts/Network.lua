@@ -33,9 +33,7 @@ local handlers = {
     [MessageId.Time] = function(answer) LuaHelper.GetMainManager():SyncTimeFunc(answer.s, answer.c, answer.zone) end,
     [MessageId.Friends] = function(answer) Friends.Update(answer) end,
     [MessageId.Invite] = function(answer) Friends.OnInvited(answer) end,
-    [MessageId.Answer] = function(answer)
-        if not answer.yes then Dialog.ShowTip("InviteNo") end
-    end,
+    [MessageId.Answer] = function(answer) Friends.OnAnswered(answer) end,
     [MessageId.Match] = function(answer) FriendMatch.Start(answer) end,
     [MessageId.KickOff] = function() FriendMatch.KickOff() end,
     [MessageId.Rival] = function(answer) FriendMatch.SetFriendAway(answer.state ~= 0, answer.wait) end,

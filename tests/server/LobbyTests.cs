@@ -61,6 +61,38 @@ public sealed class LobbyTests : ServerTest
         void Invite(TestClient client) => client.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "eve" });
     }
 
+    /// <summary>Regression: a player who had been invited during a match against the computer could not be invited again for 30
+    /// seconds, and the friend did not know why.</summary>
+    [Fact]
+    public void BusyPlayersCanBeInvitedAgainAtOnce()
+    {
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
+        ann.Befriend(ben);
+        for (int i = 0; i < 2; i++)
+        {
+            ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "ann" });
+            ben.Wait(MessageId.Invite);
+            ben.Send(MessageId.Answer, new() { ["user"] = ann.User, ["yes"] = false, ["busy"] = true });
+            Assert.True(ann.Wait(MessageId.Answer).Bool("busy"));
+        }
+    }
+
+    /// <summary>Regression: after a late acceptance, both players were told that the other one could not play.</summary>
+    [Fact]
+    public async Task OnlyThePlayerWhoAcceptsTooLateIsTold()
+    {
+        await Restart(Options with { InvitationTimeout = 0 });
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
+        ann.Befriend(ben);
+        ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "ann" });
+        ben.Wait(MessageId.Invite);
+        await Task.Delay(50);
+        ben.Send(MessageId.Answer, new() { ["user"] = ann.User, ["yes"] = true, ["lineup"] = "ben" });
+        Assert.True(ben.Wait(MessageId.Answer).Bool("expired"));
+        ann.Ping();
+        Assert.False(ann.HasReceived(MessageId.Answer));
+    }
+
     /// <summary>Regression: strangers who knew a player's code filled up her friend requests, and again as soon as she had
     /// declined them.</summary>
     [Fact]

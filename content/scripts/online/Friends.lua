@@ -7,10 +7,17 @@ local requestCount = 0
 local invitationCount, lastInvitation = 0, 0
 -- Friends whose invitation is still open.
 local openInvitations = {}
+-- The friend whose invitation the user has accepted last.
+local acceptedFrom
 -- Protection against endless invitations: after `maxInvitations`, all others are declined for `invitationPause` seconds.
 local maxInvitations, invitationPause = 3, 600
+-- During a match, the user is told about one invitation in `noticePause` seconds.
+local lastNotice, noticePause = 0, 30
 
-function Friends.Reset() requestCount, invitationCount = 0, 0 end
+-- Uses the absolute value, because the clock may have been set back since.
+local function HasPassed(seconds, since) return math.abs(os.time() - since) > seconds end
+
+function Friends.Reset() requestCount, invitationCount, acceptedFrom = 0, 0, nil end
 
 function Friends.HasRequests() return requestCount > 0 end
 
@@ -36,27 +43,40 @@ function Friends.Invite(friend)
     Dialog.ShowTip("Invited", friend.name)
 end
 
+-- Tells the user what has become of an invitation. If he has accepted one too late, invites that friend in return.
+function Friends.OnAnswered(answer)
+    local from = acceptedFrom
+    acceptedFrom = nil
+    if answer.yes then return end
+    if answer.expired then return from and from.user == answer.user and Friends.Invite(from) end
+    Dialog.ShowTip(answer.busy and "InviteBusy" or "InviteNo")
+end
+
+-- Tells the user during a match who has invited him. Does not ask: the key for a pass could accept by accident and abandon that
+-- match.
+local function DeclineInMatch(from)
+    Network.Send(MessageId.Answer, { user = from.user, yes = false, busy = true })
+    if not HasPassed(noticePause, lastNotice) then return end
+    lastNotice = os.time()
+    LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/invited")
+    Dialog.ShowTip("InvitedInMatch", from.name)
+end
+
 function Friends.OnInvited(from)
+    if LuaHelper.GetMatchSetting():IsGameing() then return DeclineInMatch(from) end
     local function No() Network.Send(MessageId.Answer, { user = from.user, yes = false }) end
     -- No dialog is open, so earlier invitations have been closed by other dialogs.
     if not LuaHelper.GetPanelManager().IsCovered then openInvitations = {} end
     -- If a friend repeats an invitation, no second dialog opens.
     local sender = from.user .. " " .. from.name
     if openInvitations[sender] then return end
-    -- The absolute value, because the clock may have been set back since.
-    if math.abs(os.time() - lastInvitation) > invitationPause then invitationCount = 0 end
+    if HasPassed(invitationPause, lastInvitation) then invitationCount = 0 end
     if invitationCount == maxInvitations then return No() end
     LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/invited")
-    -- During a match, the key for a pass could accept by accident and abandon that match. So the user is only told who has
-    -- invited him.
-    if LuaHelper.GetMatchSetting():IsGameing() then
-        Dialog.ShowTip("InvitedBy", from.name)
-        return No()
-    end
     invitationCount, lastInvitation, openInvitations[sender] = invitationCount + 1, os.time(), true
     local isLast = invitationCount == maxInvitations
     Dialog.Ask(Texts.Get("InvitedBy", from.name), Texts.Get("InvitedPlay"), function()
-        invitationCount, openInvitations[sender] = 0, nil
+        invitationCount, openInvitations[sender], acceptedFrom = 0, nil, from
         Network.Send(MessageId.Answer, WithLineUp { user = from.user, yes = true })
     end, function()
         openInvitations[sender] = nil

@@ -78,7 +78,7 @@ local messages = {
     [MessageId.Friends] = Fields { code = Text(6), friends = List(friend, 0, 100), asks = List(friend, 0, 100) },
     [MessageId.AddFriend] = Fields { ok = Boolean, asks = Boolean, refused = Boolean, full = Boolean },
     [MessageId.Invite] = person,
-    [MessageId.Answer] = Fields { user = user, yes = Boolean },
+    [MessageId.Answer] = Fields { user = user, yes = Boolean, busy = Boolean, expired = Boolean },
     [MessageId.Match] = Fields {
         match = user, side = side, seed = seed, define = Whole(1, 2 ^ 31), lineups = List(Text(2 ^ 15), 2, 2), auto = Boolean,
         own = Boolean, rival = person, back = Boolean,

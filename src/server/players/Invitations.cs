@@ -22,12 +22,11 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
         string lineUp = ReadLineUp(json);
         lock (players)
         {
-            players.TryGetValue(user, out Player? guest);
+            Player? guest = players.TryGetValue(user, out Player? known) && store.AreFriends(host.Id, user) ? known : null;
             Invitation? open = guest?.Invitation is { } last && last.Expires >= Now ? last : null;
             bool possible = guest is { IsFree: true } && host.IsFree && !relay.RefusesMatches
-                && store.AreFriends(host.Id, guest.Id) && (open == null || open.Host == host)
-                && guest.DeclinedUntil.GetValueOrDefault(host.Id) <= Now;
-            if (!possible) SendAnswer(host, user, false);
+                && (open == null || open.Host == host) && guest.DeclinedUntil.GetValueOrDefault(host.Id) <= Now;
+            if (!possible) SendAnswer(host, user, false, isBusy: guest is { IsOnline: true, IsFree: false });
             // The guest has not answered yet. Update the invitation: a second one would appear after the answer, over the match.
             else if (open != null) guest!.Invitation = open with { LineUp = lineUp, HelpsIdle = auto };
             else
@@ -38,8 +37,11 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
         }
     }
 
-    static void SendAnswer(Player player, int user, bool accepts) =>
-        player.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = accepts });
+    /// <summary>Tells a player what has become of an invitation to or from `user`. `isBusy`: `user` is playing a match.
+    /// `isExpired`: the player has accepted too late.</summary>
+    static void SendAnswer(Player player, int user, bool accepts, bool isBusy = false, bool isExpired = false) =>
+        player.Connection?.Send(MessageId.Answer,
+            new() { ["user"] = user, ["yes"] = accepts, ["busy"] = isBusy, ["expired"] = isExpired });
 
     static string ReadLineUp(JsonElement json)
     {
@@ -59,7 +61,7 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
     public void Answer(Player guest, JsonElement json)
     {
         int user = json.Int("user", 1, int.MaxValue);
-        bool accepts = json.Bool("yes");
+        bool accepts = json.Bool("yes"), isBusy = json.Bool("busy");
         string lineUp = accepts ? ReadLineUp(json) : "";
         // The host of an invitation can also cancel it like this, after starting something else. `guest` is then the host.
         if (!accepts) guest.Match?.CallOff(guest, user);
@@ -67,15 +69,30 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
         RunningMatch?[] previousMatches;
         lock (players)
         {
-            if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
-            guest.Invitation = null;
+            Invitation? invitation = guest.Invitation?.Host.Id == user ? guest.Invitation : null;
+            if (invitation != null) guest.Invitation = null;
+            if (!accepts)
+            {
+                if (invitation == null) return;
+                // A player who is only busy now may be invited again at any time.
+                if (!isBusy) guest.DeclinedUntil[user] = Expiry;
+                SendAnswer(invitation.Host, guest.Id, false, isBusy);
+                return;
+            }
+            if (invitation == null || invitation.Expires < Now)
+            {
+                SendAnswer(guest, user, false, isExpired: true);
+                return;
+            }
             Player host = invitation.Host;
-            if (!accepts) guest.DeclinedUntil[host.Id] = Expiry;
-            bool begins = accepts && invitation.Expires >= Now && host.IsFree && guest.IsFree && !relay.RefusesMatches;
+            bool begins = host.IsFree && guest.IsFree && !relay.RefusesMatches;
             SendAnswer(host, guest.Id, begins);
-            // The match cannot begin, for example because the invitation has expired or the host has disconnected.
-            if (accepts && !begins) SendAnswer(guest, user, false);
-            if (!begins) return;
+            if (!begins)
+            {
+                // For example because the host has disconnected.
+                SendAnswer(guest, user, false);
+                return;
+            }
             previousMatches = [host.Match, guest.Match];
             match = relay.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.HelpsIdle, json.Bool("auto")]);
         }

@@ -46,7 +46,8 @@ public static class MessageId
 
     /// <summary>From the game: { user, lineup, auto }. From the server: { user, name, crest } of the host.</summary>
     public const int Invite = 401;
-    /// <summary>From the game: { user, yes, lineup, auto }. From the server: { user, yes }.</summary>
+    /// <summary>From the game: { user, yes, lineup, auto, busy }. From the server: { user, yes, busy, expired }. `busy`: the
+    /// invited player is in a match. `expired`: the player who gets this has accepted too late.</summary>
     public const int Answer = 402;
     /// <summary>From the server: { match, side, seed, define, lineups, auto, own, rival, back }. `auto` is that of the opponent,
     /// `own` that of the player. `back`: the match is already running.</summary>
