@@ -97,15 +97,20 @@ public sealed class NetworkManager : Manager
     /// <summary>Whether the connection failed because the server's key has changed since last time.</summary>
     public bool ServerHasChanged() => ServerTrust.HasChanged();
 
-    /// <summary>Asks the user whether a server with a changed key can be trusted. If so, accepts its key and calls
-    /// `accepted`.</summary>
-    public void AskAboutServer(Action accepted) => CmWaitView.Instance.Alive()?.OpenDoubtful(
-        LTLocalization.GetText("ServerOther"),
-        string.Format(LTLocalization.GetText("ServerOtherAsk"), ServerTrust.GetRejectedCode(Host)), () =>
-        {
-            ServerTrust.AcceptRejectedKey(Host);
-            accepted();
-        });
+    /// <summary>Asks the user whether to trust a server whose key has changed or does not match the typed code. If so, accepts
+    /// its key and calls `accepted`.</summary>
+    public void AskAboutServer(Action accepted)
+    {
+        string known = ServerTrust.GetKnownKey(Host), title = "ServerOther", question = "ServerOtherAsk";
+        if (known is [ServerTrust.CodePrefix, ..]) (title, question) = ("ServerCode", "ServerCodeAsk");
+        CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText(title),
+            string.Format(LTLocalization.GetText(question), ServerTrust.GetRejectedCode(Host), known.TrimStart(ServerTrust.CodePrefix)), () =>
+            {
+                ServerTrust.AcceptRejectedKey(Host);
+                accepted();
+            });
+    }
+
     public void AddEvent(int _event, ByteBuffer data) => Connection.AddEvent(_event, data);
     public void SendMessage(ByteBuffer buffer) => Connection.Send(buffer.ToBytes());
 

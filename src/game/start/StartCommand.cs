@@ -18,6 +18,11 @@ static class StartCommand
                 $"\"{options.Server}\" is not a valid server. Use HOST or HOST#CODE, as shown by ./play server.");
             return 2;
         }
+        // With an address that a friend's computer also has, the user would wait for that friend on the wrong server.
+        if (options.Server is { } typed && AppConst.LoginServerIP == AppConst.LocalServerIP
+            && !typed.StartsWith(AppConst.LocalServerIP, StringComparison.Ordinal))
+            Console.WriteLine($"{typed.Split(ServerTrust.CodePrefix)[0]} is this computer, so you will play on its own server. "
+                + "To join a friend, use another address that ./play server shows there.");
         // In the terminal, normal users only see messages that are useful to them. All other messages go to a log file.
         if (!options.Develop && !options.Report && options.Picture == null)
             Log.File = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "log.txt");
