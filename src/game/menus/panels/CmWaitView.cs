@@ -240,6 +240,7 @@ public sealed partial class CmWaitView : View
     internal void SetAboutConnection(QuestionStyle style)
     {
         IsAboutConnection = cancelButton.Focused = true;
+        cancelButton.Title = GetText("KeepWaiting");
         confirmStyle.Index = (int)style;
     }
 

@@ -53,7 +53,7 @@ sealed class ConnectionDialogs(CmWaitView overlay)
         string title = GetText("NetworkE"), text = GetText("ConnectTips2");
         // In a match there is no alternative: any answer leads to signing in again.
         if (IsInMatch) overlay.OpenTips(title, text, GetText("ConnectTips5"), ReLogin);
-        else overlay.ShowWindow(title, text, "", ReLogin, "", null);
+        else overlay.ShowWindow(title, text, GetText("ConnectTips5"), ReLogin, GetText("Later"), null);
     }
 
     internal void OnPoor(int seconds)
@@ -83,7 +83,7 @@ sealed class ConnectionDialogs(CmWaitView overlay)
     /// answers.</summary>
     void ShowConnectionLostWindow()
     {
-        overlay.ShowWindow(GetText("NetworkE"), GetText("ConnectTips2"), "", ReLogin, "", WaitForConnection);
+        overlay.ShowWindow(GetText("NetworkE"), GetText("ConnectTips2"), GetText("ConnectTips5"), ReLogin, "", WaitForConnection);
         overlay.SetAboutConnection(CmWaitView.QuestionStyle.Usual);
     }
 

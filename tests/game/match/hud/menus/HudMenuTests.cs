@@ -81,7 +81,7 @@ public sealed class HudMenuTests : HudTest
 
     [Theory]
     [InlineData(MatchEndType.MatchForceEnd, "You forfeited the match.")]
-    [InlineData(MatchEndType.MatchOppoForceEnd, "They forfeited the match.")]
+    [InlineData(MatchEndType.MatchOppoForceEnd, "Your opponent forfeited the match.")]
     public void TheMessageSaysWhichTeamHasGivenUp(MatchEndType reason, string expected)
     {
         AppFacade.Instance.AddManager<PanelManager>("PanelManager");
