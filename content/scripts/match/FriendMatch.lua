@@ -166,8 +166,8 @@ function FriendMatch.ReportMissedMatches()
             table.insert(lines, Texts.Get("MatchMissed", answer.rival.name, FinalScore(answer, answer.side, 0, 0)))
         end
     end
+    if lostSeed then table.insert(lines, Texts.Get("OnlineForgotten")) end
     if #lines > 0 then Dialog.ShowMessage(Texts.Get("WhileAway"), lines) end
-    if lostSeed then Dialog.ShowTip("OnlineForgotten") end
     missed, lostSeed = {}, nil
 end
 
