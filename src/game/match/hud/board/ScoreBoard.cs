@@ -143,6 +143,7 @@ public sealed class ScoreBoard : MatchPart
     internal void UpdateScore()
     {
         for (int side = 0; side < 2; side++) scores[side].Value = match.GetStatistics().GetGoalCount(side).ToString();
+        hud.Menu.UpdateScore();
     }
 
     internal void ShowSmallBoard() => IsSmall = true;

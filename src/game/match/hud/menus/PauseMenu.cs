@@ -72,15 +72,17 @@ public sealed class PauseMenu : MatchPart
             shade.Color = shade.Color with { W = 0.5f };
         }
         UpdateTitle();
-        ShowScore(pausePanel);
+        UpdateScore();
         keyGuide.ShowAll(pausePanel.Require<Widget>("controls"));
         ConnectButtons(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart),
             ("Quit", OnClickGiveUpBtn));
         ChooseRows(pausePanel.Require<Node>("list"));
     }
 
-    void ShowScore(Node panel)
+    /// <summary>Shows the score, which can change while the menu is open: online, play continues behind it.</summary>
+    internal void UpdateScore()
     {
+        if (pausePanel is not { } panel) return;
         MatchStatistics score = match.GetStatistics();
         string penalties = score.ShootOut.HasBegun ? $"  ({score.ShootOut.GetScored(0)}–{score.ShootOut.GetScored(1)})" : "";
         panel.Require<Text>("score").Value =
