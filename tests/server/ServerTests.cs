@@ -221,6 +221,8 @@ public sealed class ServerTests : ServerTest
             missed.Bool("counts")));
         Assert.Equal(ann.User, missed.GetProperty("rival").Int("user", 1, int.MaxValue));
         ben.Ping();
+        // Both sign-ins may have waited for the end of the match to be stored.
+        Assert.False(ben.HasReceived(MessageId.Result));
         ben.SignIn();
         ben.Ping();
         Assert.False(ben.HasReceived(MessageId.Result));

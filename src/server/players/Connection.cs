@@ -28,8 +28,10 @@ sealed class Connection
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort lastSent;
-    /// <summary>IDs of the match results that were sent, each with the number of the message that contained it.</summary>
-    readonly Queue<(long Result, ushort Message)> sentResults = [];
+    /// <summary>IDs of the match results that were sent.</summary>
+    readonly HashSet<long> sentResults = [];
+    /// <summary>Those that the client has not received yet, each with the number of the message that contained it.</summary>
+    readonly Queue<(long Result, ushort Message)> pendingResults = [];
     int pendingBytes;
     /// <summary>Whether the connection is closed: then anything sent is dropped.</summary>
     bool isClosed;
@@ -73,25 +75,32 @@ sealed class Connection
 
     // Match results are stored until the client has received them
 
-    /// <summary>Remembers that the last message contained the match result with this ID.</summary>
-    public void MarkSent(long result)
+    /// <summary>Sends the match result with this ID, unless this connection has sent it before.</summary>
+    public void SendResult(long result, byte[] message)
     {
-        lock (sentResults) sentResults.Enqueue((result, lastSent));
+        lock (sending)
+        {
+            if (sentResults.Contains(result)) return;
+            Send(message);
+            MarkSent(result);
+        }
     }
 
-    public bool WasSent(long result)
+    /// <summary>Remembers that the match result with this ID was sent, in the last message or before.</summary>
+    public void MarkSent(long result)
     {
-        lock (sentResults) return sentResults.Any(sent => sent.Result == result);
+        lock (sending)
+            if (sentResults.Add(result)) pendingResults.Enqueue((result, lastSent));
     }
 
     /// <summary>Returns the ID of a match result that the client has received, so that it need not be stored any more.</summary>
     public bool TryTakeReceived(out long result)
     {
-        lock (sentResults)
+        lock (sending)
         {
-            bool isReceived = sentResults.TryPeek(out var next) && (short)(LastReceived - next.Message) >= 0;
+            bool isReceived = pendingResults.TryPeek(out var next) && (short)(LastReceived - next.Message) >= 0;
             result = next.Result;
-            if (isReceived) sentResults.Dequeue();
+            if (isReceived) pendingResults.Dequeue();
             return isReceived;
         }
     }

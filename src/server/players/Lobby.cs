@@ -125,12 +125,7 @@ sealed class Lobby
     void SendMissedResults(Player player)
     {
         if (player.Connection is not { } connection) return;
-        foreach (var (id, result) in store.GetResults(player.Id))
-        {
-            if (connection.WasSent(id)) continue;
-            connection.Send(result);
-            connection.MarkSent(id);
-        }
+        foreach (var (id, result) in store.GetResults(player.Id)) connection.SendResult(id, result);
     }
 
     /// <summary>Signs a player in with the ticket that the game got on its previous connection.</summary>
