@@ -185,8 +185,8 @@ function Home:ShowFigures()
     for _, player in ipairs(now.men) do
         if player.out > 0 then table.insert(banned, player) end
     end
-    Set("fit", #banned == 0 and Texts.Get("AllFit")
-        or Texts.Get("Banned", #banned == 1 and banned[1].name or Texts.Number(#banned)))
+    Set("fit", #banned == 0 and Texts.Get("AllFit") or #banned == 1 and Texts.Get("BannedOne", banned[1].name)
+        or Texts.Get("BannedMany", Texts.Number(#banned)))
 end
 
 -- Shows three players. After a title or a promotion, the stands are filled; after a title, the captain holds the trophy.
