@@ -178,6 +178,9 @@ function IslandMap:DrawRoads(names)
     for _, point in ipairs(Curve(stops[Season.Played()], stops[Season.Played() + 1])) do Place(Node("point", played), point) end
 end
 
+-- Letters for a match that was won, drawn or lost.
+local outcomes = { "FormWon", "FormDrawn", "FormLost" }
+
 -- Adds the signs of the towns. Returns where their names are.
 function IslandMap:AddSigns()
     -- Signs lean towards the camera, so their names cover what is further south on the map.
@@ -202,13 +205,14 @@ function IslandMap:AddSigns()
         for round, other in ipairs(Club.now.season.order) do
             local score = Club.now.season.results[round]
             if other == id and score then
-                -- The home team's goals come first.
-                ended.Value = Season.Fixture(round).home and score[1] .. "–" .. score[2] or score[2] .. "–" .. score[1]
+                -- Only the opponents' name is beside the score, so it says who won, with the user's goals first: "W 2–1".
+                local outcome = score[1] > score[2] and 1 or score[1] == score[2] and 2 or 3
+                ended.Value = Texts.Get(outcomes[outcome]) .. " " .. score[1] .. "–" .. score[2]
                 local gap = 7
                 half = half + (ended.Extent.X + gap) / 2
                 ended.At = Vector2((name.Extent.X + gap) / 2, 18)
                 name.At = Vector2(-(ended.Extent.X + gap) / 2, 18)
-                ended:Find(UGUISelector).index = score[1] > score[2] and 1 or score[1] == score[2] and 2 or 3
+                ended:Find(UGUISelector).index = outcome
             end
         end
         table.insert(names, { at = TownPosition(id) - Vector2(0, below), half = half, high = high })
