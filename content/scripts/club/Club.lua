@@ -160,9 +160,9 @@ end
 
 local function TakenNames()
     local taken = {}
-    for _, player in ipairs(Club.now.men) do taken[player.name] = true end
+    for _, player in ipairs(Club.now.men) do taken[Player.NameStart(player.name)] = true end
     -- The player found by the scout may still join, so his name is taken, too.
-    if Club.now.scout then taken[Club.now.scout.name] = true end
+    if Club.now.scout then taken[Player.NameStart(Club.now.scout.name)] = true end
     return taken
 end
 
@@ -173,7 +173,8 @@ function Club.Add(player)
     now.last = now.last + 1
     player.id, player.from = now.last, player.from or now.slot
     if not player.no or worn[player.no] then
-        player.no = 2
+        -- Goalkeepers wear 1, or a number above 11.
+        player.no = player.role == 1 and (worn[1] and 12 or 1) or 2
         while worn[player.no] do player.no = player.no + 1 end
     end
     table.insert(now.men, player)

@@ -132,11 +132,14 @@ function Player.ChooseSkill(player, random)
     player.tech = { player.skill == 0 and Choose(techniques[line]) or nil }
 end
 
--- Creates a new player. `taken`: names already used in the club.
+-- Names that begin with the same letters, such as Fenero and Fenore, would be confused, so a club creates only one of them.
+function Player.NameStart(name) return name:sub(1, 3) end
+
+-- Creates a new player. `taken`: the beginnings of the names already used in the club.
 function Player.New(random, role, age, strength, taken)
     local player = { role = role, age = age, a = {}, tech = {}, cards = 0, out = 0, played = 0, goals = 0 }
-    repeat player.name = random:Choose(Names.first) .. random:Choose(Names.last) until not taken[player.name]
-    taken[player.name] = true
+    repeat player.name = random:Choose(Names.first) .. random:Choose(Names.last) until not taken[Player.NameStart(player.name)]
+    taken[Player.NameStart(player.name)] = true
     for ability, middle in ipairs(typical[Roles[role].line]) do
         player.a[ability] = 0
         ChangeAbility(player, ability, math.floor(random:Near(middle, spread[ability]) + 0.5))

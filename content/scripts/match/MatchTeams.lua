@@ -35,7 +35,7 @@ end
 function MatchTeams.CreateReserves()
     local now, players, taken, worn = Club.now, LineUp.Bench(), {}, {}
     local random = Random.New(now.season.seed, Season.Played(), 11)
-    for _, player in ipairs(now.men) do taken[player.name], worn[player.no] = true, true end
+    for _, player in ipairs(now.men) do taken[Player.NameStart(player.name)], worn[player.no] = true, true end
     local slots, line = Formations["4-4-2"], {}
     for _, player in ipairs(players) do line[Player.Line(player)] = (line[Player.Line(player)] or 0) + 1 end
     for _, slot in ipairs(slots) do

@@ -20,7 +20,10 @@ function Careers.Check()
         ids[player.id], numbers[player.no] = player, true
         if player.no < 1 or player.no > 99 then Fail("invalid shirt number %d", player.no) end
         if player.age >= 35 or player.age < 17 then Fail("%s is %d years old", player.name, player.age) end
-        if player.role == 1 then keepers = keepers + 1 end
+        if player.role == 1 then
+            keepers = keepers + 1
+            if player.no > 1 and player.no < 12 then Fail("goalkeeper %s has the shirt number %d", player.name, player.no) end
+        end
         for ability = 1, 8 do
             local value = player.a[ability]
             if not IsWhole(value) or value < 10 or value > Player.MaxAbility then
