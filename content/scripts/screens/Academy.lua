@@ -56,6 +56,8 @@ function Academy:Draw(fresh)
         if MenuBar.IsChosen(row) then self:StartDrill(self:GetSelectedAbility()) end
     end
     list.Count = #abilities
+    -- Below the last ability: goalkeepers have one more than others.
+    ui:Find(Text, "learns").At = Vector2(64, list.At.Y + #abilities * list:RowAt(0).Size.Y + 2)
     self:ShowTrainingGround()
     self:DescribeAbility(self:GetSelectedAbility())
     if fresh then
