@@ -359,13 +359,22 @@ function SquadLineUp:FindNearest(id)
 end
 
 function SquadLineUp:Drop(id)
-    local known, other = self.shirts[id], self:FindNearest(id)
-    -- The shirt moves smoothly from where it was dropped.
+    local other = self:FindNearest(id)
+    if not other then return self:PutBack(id) end
+    self:StartFromPointer(id)
+    LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click")
+    self:Swap(id, other.man.id)
+end
+
+-- Makes a dragged shirt move smoothly from where it is now.
+function SquadLineUp:StartFromPointer(id)
+    local known = self.shirts[id]
     known.shirt.Pivot, known.now = feet, known.shirt.At + Vector2(0, 24)
-    if other then
-        LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click")
-        return self:Swap(id, other.man.id)
-    end
+end
+
+-- Moves a dragged shirt back to its position.
+function SquadLineUp:PutBack(id)
+    self:StartFromPointer(id)
     self.dragged = nil
     self:Draw()
 end
@@ -415,6 +424,11 @@ function SquadLineUp:Hide()
 end
 
 function SquadLineUp:Back()
+    if self.dragged then
+        LuaHelper.GetCardDragDropManagerInst():Cancel()
+        self:PutBack(self.dragged)
+        return true
+    end
     local known = self.shirts[self.picked or 0]
     if not known then return false end
     self.picked = nil
