@@ -92,8 +92,9 @@ function SquadMen:ShowPlayer(player)
     ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, table.concat(more, "\n")
 end
 
--- Swaps two players who are chosen one after the other.
+-- Swaps two players who are chosen one after the other. A user who has to make room for a new player releases one instead.
 function SquadMen:Choose(player)
+    if self.makesRoom then return self:ReleasePlayer(player) end
     if not self.picked then self.picked = player
     else
         local done, why = true, nil
@@ -115,6 +116,7 @@ end
 
 function SquadMen:Hints()
     local function Choose() self:Choose(self.man) end
+    if self.makesRoom then return { { key = "Enter", pad = "A", text = "HintLetGo", call = Choose } } end
     local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintSwap", call = Choose } }
     if not self.picked then
         local function Train() Screen.Open("Academy", self.man.id) end
