@@ -118,11 +118,10 @@ sealed class BodyShape
         if (HasLongSleeves)
         {
             float more = HasCoat ? 0.004f : 0;
-            return Cut(SmoothUnion(0.03f,
-                RoundCone(At(Shoulder, -0.007f, -0.014f, 0), 0.055f * build + more, At(Shoulder, 0, -0.2f, 0),
-                    0.049f * build + more),
-                Grow(UpperArm, 0.007f + more),
-                RoundCone(At(Elbow, 0, 0, 0), 0.048f * build + more, At(Elbow, 0, -0.25f, 0), 0.036f)),
+            return Cut(SmoothUnion(0.02f,
+                RoundCone(At(Shoulder, -0.007f, -0.014f, 0), 0.06f * build + more, At(Shoulder, 0, -0.28f, 0),
+                    0.044f * build + more),
+                RoundCone(At(Elbow, 0, 0, 0), 0.044f * build + more, At(Elbow, 0, -0.25f, 0), 0.036f)),
                 At(Elbow, 0, -0.235f, 0), rig.Direction(Elbow, 0, -1, 0));
         }
         float width = 0.35f + 0.65f * build;
