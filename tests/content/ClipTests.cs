@@ -57,7 +57,7 @@ public class ClipTests
     }
 
     [Fact]
-    public void FaultyKeyPosesAreReportedWithTheirLine()
+    public void FaultyKeyPosesAndStridesAreReportedWithTheirLine()
     {
         string file = Path.GetTempFileName();
         try
@@ -69,6 +69,8 @@ public class ClipTests
             Assert.Contains("shot_new, frame 5", fault.Message);
             File.WriteAllText(file, "clip shot_new sped=0:5\n");
             Assert.Contains("line 1", Assert.Throws<FormatException>(() => KeyPoseReader.Read([file])).Message);
+            File.WriteAllText(file, "stride jog speed 3.5 contact 19\nhips 4 3s1\n");
+            Assert.Contains("line 2", Assert.Throws<ContentException>(() => Stride.Read(file)).Message);
         }
         finally { File.Delete(file); }
     }

@@ -6,8 +6,7 @@ sealed class Stride
 {
     public const double Period = 50;
 
-    public string Name = "";
-    public double Speed, ContactFrames, BodyAngle;
+    public readonly double Speed, ContactFrames, BodyAngle;
 
     Wave? height;
     readonly Wave[] hips = new Wave[3], waist = new Wave[3], leftArm = new Wave[3], rightArm = new Wave[3];
@@ -15,27 +14,31 @@ sealed class Stride
     Wave elbow = new("0");
     PeriodicCurve? heights;
     readonly PeriodicCurve[] left = CreateCurves(6), right = CreateCurves(6);
-    bool hasBothLegs;
+    readonly bool hasBothLegs;
 
     static PeriodicCurve[] CreateCurves(int n) => [.. Enumerable.Range(0, n).Select(_ => new PeriodicCurve(Period))];
 
     public static List<Stride> Read(string path)
     {
         var strides = new List<Stride>();
+        int number = 0;
         foreach (string line in File.ReadLines(path))
         {
+            number++;
             string[] f = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);
             if (f.Length == 0 || f[0][0] == '#') continue;
-            if (f[0] is "stride" or "turned")
-            {
-                strides.Add(new() { Name = f[1], Speed = Number.Parse(f[3]), hasBothLegs = f[0] == "turned" });
-                if (f[0] == "turned") strides[^1].BodyAngle = Number.Parse(f[1]);
-                else strides[^1].ContactFrames = Number.Parse(f[5]);
-                continue;
-            }
-            strides[^1].ParseLine(f);
+            Action parse = f[0] is "stride" or "turned" ? () => strides.Add(new(f)) : () => strides[^1].ParseLine(f);
+            ContentFiles.WithLocation($"clips/{Path.GetFileName(path)}, line {number}", parse)();
         }
         return strides;
+    }
+
+    /// <summary>Creates a gait from the words of its first line.</summary>
+    Stride(string[] f)
+    {
+        (Speed, hasBothLegs) = (Number.Parse(f[3]), f[0] == "turned");
+        if (hasBothLegs) BodyAngle = Number.Parse(f[1]);
+        else ContactFrames = Number.Parse(f[5]);
     }
 
     void ParseLine(string[] f)

@@ -11,12 +11,12 @@ sealed class StrokeFont
     public StrokeFont(string content)
     {
         foreach (string[] words in ContentFiles.ReadWords(SourceFile(content)))
-            strokes[words[0][0]] =
+            ContentFiles.WithLocation($"scene/letters.txt, {words[0]}", () => strokes[words[0][0]] =
             [
                 .. string.Join(' ', words[1..]).Split('|').Select(part => part.Split(' ', StringSplitOptions.RemoveEmptyEntries)
                     .Select(pair => pair.Split(',').Select(Number.ParseFloat).ToArray())
                     .Select(n => new SKPoint(n[0], n[1])).ToArray()),
-            ];
+            ])();
     }
 
     public static string SourceFile(string content) => Path.Combine(content, "scene", "letters.txt");

@@ -43,7 +43,9 @@ static class LayoutBuild
     static void WriteSceneVariants(string file, string scenes)
     {
         ILookup<string, string> variants = File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
-            .ToLookup(line => line.Split(' ')[0], line => line[line.IndexOf(' ')..].Trim());
+            .Select(line => line.Split(' ', 2, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
+            .ToLookup(parts => parts[0], parts =>
+                parts.Length == 2 ? parts[1] : throw new ContentException($"scene/variants.txt: {parts[0]} changes nothing"));
         foreach (string name in variants.Select(variant => variant.Key).Append("small_evening"))
         {
             string[] scene = File.ReadAllLines(scenes + "new.txt");

@@ -11,7 +11,8 @@ static class SoundBuild
 
     public static void Run(string content, string build) =>
         Faults.RunAll(ContentFiles.ReadWords(Path.Combine(content, "sounds", "sounds.txt")).Select((line, i) =>
-            ContentFiles.WithLocation($"sounds/sounds.txt, {line[1]}", () => Write(line, 100 + i, build))));
+            ContentFiles.WithLocation($"sounds/sounds.txt, {line.ElementAtOrDefault(1) ?? line[0]}",
+                () => Write(line, 100 + i, build))));
 
     static void Write(string[] line, int seed, string folder)
     {

@@ -10,7 +10,11 @@ static class ContentFiles
         WordLines.Read(File.ReadAllText(file)).Select(line => line.Words);
 
     /// <summary>Reads the bones and hitboxes that all players share.</summary>
-    public static Rig ReadRig(string content) => Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")));
+    public static Rig ReadRig(string content)
+    {
+        try { return Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))); }
+        catch (FormatException fault) { throw new ContentException(fault.Message); }
+    }
 
     /// <summary>Wraps work that depends on hand-written values: errors name the place in the file instead of a line in the
     /// tool.</summary>
