@@ -179,6 +179,10 @@ public class TouchTests
         text.Value = "一二三四。";
         text.Size = new(85, height * 4);
         Assert.InRange(text.Extent.X, 50, 70);
+        // Regression: names were broken apart, because there are no spaces around them.
+        text.Value = "一二三，word";
+        text.Size = new(110, height * 4);
+        Assert.InRange(text.Extent.X, 70, 90);
     }
 
     /// <summary>Regression: a long Chinese text in large letters froze the game, because it filled the glyph atlas again and

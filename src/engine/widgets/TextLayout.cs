@@ -15,13 +15,15 @@ struct Letter
 sealed class TextLayout(Text widget)
 {
     const string closingPunctuation = "。，、！？：；）》」』”…";
+    /// <summary>First of the Chinese characters, between which a line may break.</summary>
+    const int firstIdeograph = 0x2e80;
 
     // State of the text that is being laid out. There is only one at a time.
     static readonly List<(int First, float Width)> lines = [];
-    /// <summary>Position of the next letter, and of the last space in the line.</summary>
-    static float nextX, spaceX;
-    /// <summary>Index of the letter after the last space in the line; -1: none.</summary>
-    static int afterSpace;
+    /// <summary>Position of the next letter, and the width of the line if it breaks before `lastWord`.</summary>
+    static float nextX, breakX;
+    /// <summary>Index of the letter after the last space or Chinese character in the line; -1: none.</summary>
+    static int lastWord;
 
     internal readonly List<Letter> Letters = [];
     Vector2 widgetSize;
@@ -76,8 +78,8 @@ sealed class TextLayout(Text widget)
         Letters.Clear();
         lines.Clear();
         lines.Add((0, 0));
-        nextX = spaceX = 0;
-        afterSpace = -1;
+        nextX = breakX = 0;
+        lastWord = -1;
         Color upper = default, lower = default;
         bool colored = false;
         string text = widget.Editable ? widget.Value : RightToLeft.Order(widget.Value);
@@ -101,12 +103,9 @@ sealed class TextLayout(Text widget)
                 Outline = outline > 0 ? GlyphAtlas.Find(letter, LetterSize, font!, outline) : null,
                 At = new(nextX, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored && !widget.OneColor,
             });
-            if (letter == ' ')
-            {
-                afterSpace = Letters.Count;
-                spaceX = nextX;
-            }
+            if (letter == ' ') (lastWord, breakX) = (Letters.Count, nextX);
             nextX += glyph.Advance;
+            if (letter >= firstIdeograph) (lastWord, breakX) = (Letters.Count, nextX);
             // In "1st" no space remains between the digit and the letters.
             if (glyph.Slack > 0 && i + 1 < text.Length && char.IsAsciiLetter(text[i + 1])) nextX -= glyph.Slack;
         }
@@ -122,14 +121,14 @@ sealed class TextLayout(Text widget)
             StartLine(Letters.Count, nextX);
             return true;
         }
-        // Breaks at the last space. Chinese can break anywhere, but no line begins with closing punctuation.
-        bool breaksAtSpace = afterSpace > lines[^1].First && letter < 0x2e80,
-            isClosing = letter < char.MaxValue && closingPunctuation.Contains((char)letter);
+        // Breaks before the last word. Chinese can break anywhere, but no line begins with closing punctuation.
+        bool isClosing = letter < char.MaxValue && closingPunctuation.Contains((char)letter),
+            breaksBeforeWord = lastWord > lines[^1].First && letter < firstIdeograph && !(isClosing && lastWord == Letters.Count);
         int first = Letters.Count;
-        if (breaksAtSpace) first = afterSpace;
+        if (breaksBeforeWord) first = lastWord;
         else if (isClosing && first - 1 > lines[^1].First) first--;
         float shift = first < Letters.Count ? Letters[first].At.X : nextX;
-        StartLine(first, breaksAtSpace ? spaceX : shift);
+        StartLine(first, breaksBeforeWord ? breakX : shift);
         for (int i = first; i < Letters.Count; i++)
             Letters[i] = Letters[i] with { At = new(Letters[i].At.X - shift, lines.Count - 1) };
         if (Letters.Count > first) nextX = Letters[^1].At.X + Letters[^1].Glyph.Advance;
@@ -142,7 +141,7 @@ sealed class TextLayout(Text widget)
         lines[^1] = (lines[^1].First, end);
         lines.Add((first, 0));
         nextX = 0;
-        afterSpace = -1;
+        lastWord = -1;
     }
 
     /// <summary>Converts positions within the lines to positions in the widget. Aligns the text, and shrinks it if a line is too
