@@ -163,9 +163,11 @@ function Home:ShowSeasonEnd()
     -- An honour that is rarer than the title replaces it in the headline.
     if #feats > 1 then name = "Honour" .. feats[1] end
     local text = #feats > 1 and Texts.Get("HonourHow" .. feats[1]) or Texts.Get("End" .. season.league .. how)
-    if #feats > 2 then text = Texts.Join(text, Texts.Get("HonourHow" .. feats[2])) end
+    local goodbye = RetirementText()
+    -- There is no room for a second honour above the names of those who retire.
+    if #feats > 2 and goodbye == "" then text = Texts.Join(text, Texts.Get("HonourHow" .. feats[2])) end
     self:ShowHeadline(Texts.List(Texts.Get("League" .. season.league), Texts.Get("SeasonOver", season.no)),
-        name and Texts.Get(name) or Texts.Ordinal(place), text .. RetirementText(), Club.now.slot)
+        name and Texts.Get(name) or Texts.Ordinal(place), text .. goodbye, Club.now.slot)
     self:ShowScoutReport()
 end
 
