@@ -6,6 +6,7 @@ function Academy:Show(ui, id)
     if AppConst.PracticeOn then Club.now.sessions = Club.MaxSessions end
     self.man = Club.Player(id or 0) or self.man and Club.Player(self.man.id) or self:ChooseTrainee()
     self:Draw(true)
+    self.drill = nil
     -- A key still meant for a shot at the end of the drill must not start another session.
     self.fresh = self.grown ~= nil
     ui:After(0.5, function() self.fresh = false end)
@@ -61,7 +62,8 @@ function Academy:Draw(fresh)
     self:ShowTrainingGround()
     self:DescribeAbility(self:GetSelectedAbility())
     if fresh then
-        list:RowAt(self:FindWeakestAbility(abilities, strong) - 1).Focused = true
+        -- After a drill, its ability stays selected, as the user may want to continue.
+        list:RowAt((self.drill or self:FindWeakestAbility(abilities, strong)) - 1).Focused = true
         self.model = PlayerModels.Show(ui:Find(Image, "man"), player, "crossed")
     end
 end
