@@ -95,6 +95,8 @@ end
 -- of the map, which is not rendered while nothing changes.
 function IslandMap:ShowFlag()
     local scout, holder = Club.now.scout, self.ui:Find(Node, "flags")
+    -- If the player has waited over the summer, his town may have left the league, and is not on the map.
+    if scout and Season.League(scout.from) ~= Club.now.season.league then scout = nil end
     local flag = alive(self.flag) and self.flag or nil
     if flag and (not scout or flag.Name ~= tostring(scout.from)) then
         self.map:HideNpc(flag)
