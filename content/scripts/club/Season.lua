@@ -164,6 +164,11 @@ function Season.AtStake()
         or league == 1 and won <= 6 and lost > 6 and "Down" or nil
 end
 
+-- Whether the club is champion before the last match, however high it loses there.
+function Season.IsTitleSafe()
+    return Season.Played() == Season.Matches - 1 and (Season.PlacesAfter(0, 9)) == 1
+end
+
 -- The final table of the other league. `PlayOthers` only covers seven clubs, so the matches of the eighth are simulated here.
 local function OtherTable()
     local season, rows, order, list = Club.now.season, {}, {}, {}
