@@ -68,7 +68,7 @@ public sealed class EventStrips : MatchPart
     {
         shownStrip = null;
         // Wait until the caption of a goal and the big scoreboard have disappeared.
-        if (hud.Captions.ShownRank == CaptionRank.Goal || !hud.Board.IsSmall) return;
+        if (hud.Captions.Has(CaptionRank.Goal) || !hud.Board.IsSmall) return;
         // News of the coach's tactics waits until there is nothing else to show.
         if (CheckPlayerEventMessage() || CheckStrategyEventMessage()) shownAtClock = Math.Max(1, now);
     }

@@ -53,6 +53,8 @@ public sealed class Captions : MatchPart
     public bool IsShown => current != null;
     public CaptionRank? ShownRank => current?.Rank;
     public bool Shows(Widget widget) => current?.Widget == widget;
+    /// <summary>Whether a caption of this rank is shown or waits for its turn.</summary>
+    internal bool Has(CaptionRank rank) => ShownRank == rank || waiting.Exists(entry => entry.Rank == rank);
 
     /// <summary>Queues a caption: a small headline with a bar in the team's colour, a large text, and a small line below. Empty
     /// texts take no space. `key`: the key that continues.</summary>

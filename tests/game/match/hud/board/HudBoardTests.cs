@@ -42,6 +42,25 @@ public sealed class HudBoardTests : HudTest
         Assert.Equal("0", score.Value);
     }
 
+    /// <summary>The strip says the same as the caption, which may first have to wait for the caption of a tactic
+    /// routine.</summary>
+    [Fact]
+    public void TheStripOfAGoalWaitsForItsCaption()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        KickOff();
+        Launch.Instance!.ProcessNum = 0;
+        Panel.Captions.Clear();
+        Panel.Captions.ShowText(CaptionRank.Routine, 3, "", "move", "", Vector4.One);
+        Panel.Captions.ShowText(CaptionRank.Goal, 1, "", "goal", "", Vector4.One);
+        TeamData team = Match.GetTeam(0)!.GetTeamData();
+        Panel.Strips.Add(new(Match.GetTeam(0)!.GetPlayers()[9].GetPlayerData(), team, MatchPlayerEventKind.Goal, 1000));
+        Ticks(120);
+        Assert.False(Shows("Main/MatchItem/ScoreBoard_Small/event/n41"));
+        Ticks(60);
+        Assert.True(Shows("Main/MatchItem/ScoreBoard_Small/event/n41"));
+    }
+
     [Fact]
     public void TheRadarHasTheOrientationOfTheCamera()
     {
