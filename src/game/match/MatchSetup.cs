@@ -46,7 +46,7 @@ sealed record MatchSetup
     [JsonIgnore] public RecordedMatch? Recording { get; init; }
 
     /// <summary>Creates the match and plays it up to `StartAt`. Until then, `input` controls the match if there is a `Recording`;
-    /// otherwise, the computer plays both teams.</summary>
+    /// otherwise, the computer plays, and the user's own player does nothing.</summary>
     public MatchSimulation CreateMatch(IMatchInput? input = null)
     {
         TeamData[] teams = MakeTeams();
