@@ -156,6 +156,9 @@ public sealed partial class HumanPlayerController : PlayerController
         var heading = Me.GetFacing();
         bool isFree = match.IsPlayStopped() || Me.Skills.IsInputReady(InputButton.Direction);
         direction = isFree ? inputController.GetJoystick() : heading;
+        // A player who takes a throw-in cannot turn his back on the pitch.
+        if (IsTaker && IsStoppedFor(SetPieceType.ThrowIn) && direction.y * Me.GetPosition().y > 0)
+            direction = new FixVector3(direction.x, 0, 0);
         if (!match.IsPlayStopped())
             direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
         bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;

@@ -10,16 +10,9 @@ public sealed class UserThrowInTests
     [InlineData(e_ButtonFunction_HighPass)]
     public void AThrowInIsTakenWithinASecondOfAButtonPress(ButtonFunction button)
     {
-        const int throwIn = 2;
         for (uint seed = 1; seed <= 4; seed++)
         {
-            MatchSimulation match = TestMatch.New(options => options with
-            {
-                Seed = seed,
-                UserSide = 0,
-                IsRolePlay = true,
-                MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = throwIn },
-            });
+            MatchSimulation match = NewMatch(seed);
             var thrower = new Thrower(match, button);
             var runner = new MatchRunner(match, thrower);
             ulong end = match.GetMatchTimeMs() + 15000;
@@ -27,6 +20,36 @@ public sealed class UserThrowInTests
                 runner.Tick();
             Assert.InRange(match.GetMatchTimeMs(), thrower.Pressed, thrower.Pressed + 1000);
         }
+    }
+
+    [Fact]
+    public void AThrowerWhoAimsOffThePitchKeepsFacingIt()
+    {
+        MatchSimulation match = NewMatch(1);
+        var runner = new MatchRunner(match, new OffPitchAim(match));
+        runner.RunUntil(match.GetMatchTimeMs() + 6000);
+        MatchPlayer thrower = match.GetHolder()!;
+        Assert.True(thrower.GetStateVectorC().y * thrower.GetPosition().y < 0);
+    }
+
+    static MatchSimulation NewMatch(uint seed)
+    {
+        const int throwIn = 2;
+        return TestMatch.New(options => options with
+        {
+            Seed = seed,
+            UserSide = 0,
+            IsRolePlay = true,
+            MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = throwIn },
+        });
+    }
+
+    sealed class OffPitchAim(MatchSimulation match) : IMatchInput
+    {
+        public int AvailableInputs => 1;
+
+        public void Take(FrameInput side0, FrameInput side1) =>
+            (side0.modeSwitch, side0.joystickY) = (1, 10000 * Math.Sign(match.GetBall().PredictL(0).y));
     }
 
     sealed class Thrower(MatchSimulation match, ButtonFunction button) : IMatchInput
