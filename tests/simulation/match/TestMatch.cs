@@ -60,7 +60,8 @@ static class PrivateFields
     static FieldInfo Find(object target, string name)
     {
         const BindingFlags all = BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance;
-        return target.GetType().GetField(name, all) ?? target.GetType().GetField($"<{name}>k__BackingField", all)
-            ?? throw new MissingFieldException(target.GetType().Name, name);
+        for (Type? type = target.GetType(); type != null; type = type.BaseType)
+            if ((type.GetField(name, all) ?? type.GetField($"<{name}>k__BackingField", all)) is { } field) return field;
+        throw new MissingFieldException(target.GetType().Name, name);
     }
 }

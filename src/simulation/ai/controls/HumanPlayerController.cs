@@ -54,6 +54,7 @@ public sealed partial class HumanPlayerController : PlayerController
     SpecialMoveCommand SpecialKick =>
         Me.Skills.GetTimedMoveCommand().ForKick(userCommandButton == e_ButtonFunction_Shot);
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
+    bool TakesThrowIn => IsTaker && IsStoppedFor(SetPieceType.ThrowIn);
 
     public override void SetOwner(MatchPlayerBase player)
     {
@@ -157,8 +158,7 @@ public sealed partial class HumanPlayerController : PlayerController
         bool isFree = match.IsPlayStopped() || Me.Skills.IsInputReady(InputButton.Direction);
         direction = isFree ? inputController.GetJoystick() : heading;
         // A player who takes a throw-in cannot turn his back on the pitch.
-        if (IsTaker && IsStoppedFor(SetPieceType.ThrowIn) && direction.y * Me.GetPosition().y > 0)
-            direction = new FixVector3(direction.x, 0, 0);
+        if (TakesThrowIn && direction.y * Me.GetPosition().y > 0) direction = direction.WithY(0);
         if (!match.IsPlayStopped())
             direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
         bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
@@ -232,6 +232,8 @@ public sealed partial class HumanPlayerController : PlayerController
     void ChooseSkillCommand()
     {
         var button = Me.Skills.GetSkillComboId();
+        // A throw-in cannot be shot. The command would never end, and so would the throw-in.
+        if (TakesThrowIn && button == e_ButtonFunction_Shot) return;
         if (UserButtons.GetCommandMode(button) is var mode and not UserCommandMode.None) BeginCommand(mode, button);
     }
 
@@ -261,8 +263,7 @@ public sealed partial class HumanPlayerController : PlayerController
         bool isRestart = match.IsPlayStopped();
         bool shortPassAllowed = highPassAllowed = isRestart || Me.Skills.IsInputReady(InputButton.Pass);
         bool longPassAllowed = shortPassAllowed && (canPlayBall || match.GetMatchTimeMs() >= Me.ThroughBallBlockedUntil);
-        bool shotAllowed = (isRestart || Me.Skills.IsInputReady(InputButton.Shot))
-            && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
+        bool shotAllowed = (isRestart || Me.Skills.IsInputReady(InputButton.Shot)) && !TakesThrowIn;
 
         var buttons = Buttons;
         if (shortPassAllowed && buttons.IsRequested(e_ButtonFunction_ShortPass)) StartKick(e_ButtonFunction_ShortPass);
