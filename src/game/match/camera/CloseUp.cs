@@ -216,7 +216,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
         // After a draw, nobody embraces the key player, so he is shown alone.
         bool isAlone = IsPortrait || isResult && match.GetStatistics().GetLead(0) == 0;
         // A long lens makes players far behind him appear at his side.
-        float beside = isAlone ? 15 : 1.5f;
+        float beside = IsPortrait || isResult ? 15 : 1.5f;
         Vector3 direction = Vector3.Normalize(body - from);
         float distance = Vector3.Distance(from, body);
         foreach (MatchPlayerView other in scene.Players)
