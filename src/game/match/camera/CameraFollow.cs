@@ -57,6 +57,8 @@ public sealed class CameraFollow : MatchComponent
     ClassicView classic = null!;
     readonly CameraView?[] views = new CameraView?[(int)ECameraMove.max];
     bool stopped, isCut;
+    /// <summary>Sign of x of the goal in which the last goal was scored. Teams may have changed ends when it is replayed.</summary>
+    int lastGoal;
 
     Vector3 targetLag;
     float easedLead, goalmouthWeight;
@@ -104,7 +106,11 @@ public sealed class CameraFollow : MatchComponent
         Node.Position = ClassicView.GetPosition(false);
     }
 
-    protected override void Listen(MatchSignalHub signals) => signals.On(MatchSignalKind.CameraView, this, ShowView);
+    protected override void Listen(MatchSignalHub signals)
+    {
+        signals.On(MatchSignalKind.CameraView, this, ShowView);
+        signals.On(MatchSignalKind.Goal, this, signal => lastGoal = Match!.GetTeam(signal.Side)!.GetAttackDirection());
+    }
 
     protected override void OnDestroy()
     {
@@ -348,7 +354,8 @@ public sealed class CameraFollow : MatchComponent
     internal int GetEventDirection(MatchSimulation match)
     {
         if (TargetGoal != 0) return TargetGoal;
-        int side = match.GetRestartFlag() ? match.GetEventSide() : match.FindPlayerById(TargetPlayerID)?.GetTeamIndex() ?? 0;
-        return match.GetTeam(Math.Max(0, side))!.GetAttackDirection();
+        if (match.GetRestartFlag() && lastGoal != 0) return lastGoal;
+        int side = match.FindPlayerById(TargetPlayerID)?.GetTeamIndex() ?? 0;
+        return match.GetTeam(side)!.GetAttackDirection();
     }
 }

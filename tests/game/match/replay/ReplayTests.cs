@@ -36,6 +36,24 @@ public sealed class ReplayTests : HeadlessGameTest
         }
     }
 
+    /// <summary>Regression: after a goal in stoppage time, the second half has already been prepared when the goal is replayed.
+    /// The replay then showed the other goal.</summary>
+    [Fact]
+    public void AGoalRightBeforeHalfTimeIsReplayedAtTheCorrectGoal()
+    {
+        OpenMatch(new() { UserSide = -1, Seed = 1, StartAt = 20000 });
+        Launch launch = Launch.Instance!;
+        int goal = 0;
+        launch.Signals.On(MatchSignalKind.Goal, null,
+            signal => goal = launch.Match!.GetTeam(signal.Side)!.GetAttackDirection());
+        Ticks(20000, () => launch.Match!.IsPlayback());
+        launch.Queue(match => match.SetPeriod(MatchPeriod.SecondHalf));
+        Ticks(2);
+        Assert.NotEqual(0, goal);
+        CameraFollow.Instance!.ChangeViewType(ECameraMove.backview, false);
+        Assert.Equal(goal, Math.Sign(CameraFollow.Instance.Node.Position.X));
+    }
+
     /// <summary>Regression: the replay showed waiting players in slow motion, and the second time a shot that had never been
     /// taken.</summary>
     [Fact]
