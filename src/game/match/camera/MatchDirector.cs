@@ -124,7 +124,8 @@ public sealed class MatchDirector : Component
                 view.Cut();
                 EndCutaway();
                 ShowRestart(restart, now);
-                scorer = -1;
+                // If a goal's replay has delayed the end of the half, its key player must not hide the next kick-off.
+                (scorer, whistleTime) = (-1, 0);
             }
             else ShowEvent(restart, now);
             FilmPlay(restart, now);
