@@ -11,7 +11,7 @@ public sealed class EventStrips : MatchPart
     /// <summary>Height in design pixels at which a strip is hidden behind the scoreboard.</summary>
     const float hiddenY = -62, stripSpeed = 9;
 
-    readonly Queue<MatchPlayerEventRecord> playerEvents = new();
+    readonly Queue<(MatchPlayerEventRecord Record, int Minute)> playerEvents = new();
     readonly Queue<(StrategyEventMessage Message, PlayerData? Player)> tacticEvents = new();
     /// <summary>`strategyEventCom`: the strip for news of the coach's tactics.</summary>
     Widget substitutionStrip = null!, eventStrip = null!, strategyEventCom = null!;
@@ -37,8 +37,13 @@ public sealed class EventStrips : MatchPart
         On(MatchSignalKind.SituationBegins, _ => playerEvents.Clear());
     }
 
-    /// <summary>Announces a card, an injury or a goal.</summary>
-    internal void Add(MatchPlayerEventRecord record) => playerEvents.Enqueue(record);
+    /// <summary>Announces a card, an injury or a goal. The minute depends on the half, which may be over when the strip
+    /// appears.</summary>
+    internal void Add(MatchPlayerEventRecord record)
+    {
+        ulong time = record.time == 0 ? match.GetPeriodStartTime() : record.time;
+        playerEvents.Enqueue((record, match.Defines.GetEventMinute(time, match.GetPeriod())));
+    }
 
     /// <summary>Announces a substitution.</summary>
     void GetSwitchPlayerMessage(MatchSignal signal)
@@ -76,10 +81,10 @@ public sealed class EventStrips : MatchPart
     /// <summary>Shows the next card, injury, substitution or goal. Returns false if there is none.</summary>
     bool CheckPlayerEventMessage()
     {
-        if (!playerEvents.TryDequeue(out MatchPlayerEventRecord? record)) return false;
+        if (!playerEvents.TryDequeue(out var next)) return false;
         shownAtTime = match.GetMatchTimeMs();
-        if (record.kind == MatchPlayerEventKind.SwitchPlayer) ShowSubstitution(record);
-        else ShowEvent(record);
+        if (next.Record.kind == MatchPlayerEventKind.SwitchPlayer) ShowSubstitution(next.Record);
+        else ShowEvent(next.Record, next.Minute);
         return true;
     }
 
@@ -113,7 +118,7 @@ public sealed class EventStrips : MatchPart
         word.Visible = comes.At.X + KeyGuide.Measure(comes) + KeyGuide.Measure(word) + 8 < word.At.X + word.Size.X;
     }
 
-    void ShowEvent(MatchPlayerEventRecord record)
+    void ShowEvent(MatchPlayerEventRecord record, int minute)
     {
         shownStrip = eventStrip;
         Node strip = eventStrip.Node;
@@ -135,8 +140,7 @@ public sealed class EventStrips : MatchPart
         int side = record.teamId == match.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
         strip.Require<Image>("team").Color = looks[side].Color;
         strip.Require<Text>("Name").Value = record.playerName;
-        ulong time = record.time == 0 ? match.GetPeriodStartTime() : record.time;
-        strip.Require<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
+        strip.Require<Text>("Time").Value = $"{minute}'";
     }
 
     /// <summary>Queues a message about the coach's tactics. Copies it, because the match may reuse it at once.</summary>
