@@ -2,9 +2,8 @@ using System.Drawing;
 
 namespace Engine;
 
-/// <summary>Keyboard focus: the widget that Enter clicks. Arrow keys and gamepad move the focus, the mouse takes it along, and a
-/// highlight is drawn behind the widget. The focus can only reach what a click can reach: nothing that is hidden, disabled or
-/// covered.</summary>
+/// <summary>Keyboard focus: the widget that Enter clicks. Arrow keys, gamepad and mouse move the focus, and a highlight is drawn
+/// behind the widget. The focus can only reach what a click can reach: nothing that is hidden, disabled or covered.</summary>
 public static class Focus
 {
     const float slideTime = 0.1f, pressTime = 0.08f, firstRepeat = 0.4f, nextRepeat = 0.09f;

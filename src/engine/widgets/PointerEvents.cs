@@ -35,7 +35,7 @@ static class PointerEvents
     const float dragThreshold = 8, wheelStep = 90;
     /// <summary>Seconds after which the cursor of a resting mouse is hidden.</summary>
     const int hideAfter = 3;
-    /// <summary>Speed of the mouse, in pixels per second, above which it does not take the focus along.</summary>
+    /// <summary>Speed of the mouse, in pixels per second, above which it does not move the focus.</summary>
     const float maxFocusSpeed = 350;
 
     static readonly Pointer mouse = new();

@@ -6,6 +6,8 @@ public sealed class SoundManager : Manager
 {
     const float VOLUME = 1, duckedVolume = 0.1f, noTarget = -1;
 
+    /// <summary>A fade of the music. `time`: its duration; `during`: seconds since it began; `willPlay`: the piece to play
+    /// afterwards.</summary>
     struct AudioChange
     {
         public float from, target, time, during;

@@ -8,6 +8,7 @@ sealed class ScriptWatchdog : IDisposable
 {
     const double interval = 0.1;
 
+    /// <summary>Serves as the hook that Lua calls before each instruction. The text of its error is meaningless.</summary>
     static readonly nint raiseError = GetAddress("luaL_error");
 
     readonly nint state;
