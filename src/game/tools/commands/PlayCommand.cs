@@ -29,7 +29,7 @@ static class PlayCommand
         // A replay needs recorded play before it.
         ulong lead = options.Situation == MatchSituation.Replay ? 12000ul : 3000;
         StadiumScene.Open(setup with { StartAt = targetTime > lead ? targetTime - lead : 0 });
-        if (!isAutomatic || options.Notes) App.Root.Add<DebugMgr>();
+        if (options is { Picture: null, Report: false } or { Notes: true }) App.Root.Add<DebugMgr>();
         if (options.Notes) DebugMgr.Instance!.SwitchNotes();
         return Play(options, targetTime, isAutomatic);
     }
