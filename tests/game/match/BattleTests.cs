@@ -1,6 +1,5 @@
 using System.Runtime.CompilerServices;
 using Engine;
-using LuaFramework;
 using Simulation;
 
 namespace Game.Tests;

@@ -1,5 +1,3 @@
-using Simulation;
-
 namespace Game;
 
 /// <summary>Lines of the coach, shown one after another while the match is stopped.</summary>

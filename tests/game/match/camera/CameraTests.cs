@@ -1,6 +1,5 @@
 using System.Numerics;
 using Engine;
-using LuaFramework;
 using Simulation;
 
 namespace Game.Tests;

@@ -1,4 +1,3 @@
-using Engine;
 using Simulation;
 
 namespace Game.Tests;

@@ -1,5 +1,4 @@
 using Engine;
-using LuaFramework;
 using Simulation;
 
 namespace Game.Tests;

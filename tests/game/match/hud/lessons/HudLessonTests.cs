@@ -1,5 +1,4 @@
 using Engine;
-using Simulation;
 
 namespace Game.Tests;
 
