@@ -62,7 +62,11 @@ sealed class InputChain : IDisposable
         controls.Read();
         OnlineSession?.Update(hasMenu);
         SceneRecorder?.Process();
-        if (isVisible && SceneRecorder is not { IsWaiting: true }) Lesson?.Process(App.Delta);
+        if (!isVisible || SceneRecorder is { IsWaiting: true } || Lesson == null) return;
+        bool wasStopped = Lesson.ProcessNum == 0;
+        Lesson.Process(App.Delta);
+        // Keys pressed while the lesson had stopped the match were not meant for play.
+        if (wasStopped && Lesson.ProcessNum > 0) controls.DiscardPresses();
     }
 
     /// <summary>Returns how many steps to play in this tick: `count`, or fewer if a lesson stops the match or slows it

@@ -86,6 +86,14 @@ public sealed class LocalUserInput : IUserInput
         skillKey.IgnoreHeldKey();
     }
 
+    /// <summary>Discards everything pressed so far, and ignores the keys that are still held until they are pressed
+    /// again.</summary>
+    internal void DiscardPresses()
+    {
+        ClearPresses();
+        IgnoreHeldKeys();
+    }
+
     /// <summary>Discards presses made while a tutorial page was open. Only a new press closes it.</summary>
     internal void ClearPresses()
     {

@@ -29,6 +29,22 @@ public sealed class HudLessonTests : HudTest
         Assert.Empty(warnings);
     }
 
+    /// <summary>Regression: a key pressed while the drills were listed kicked the ball away when the drill began.</summary>
+    [Fact]
+    public void KeysPressedBeforeADrillDoNotKickTheBall()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2, Define = 13, IsTraining = true });
+        for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++)
+        {
+            Press("key:D", held: 10);
+            Press("key:Enter");
+        }
+        Assert.Equal("13a", Launch.Instance!.Lesson!.Scene);
+        WaitSeconds(5, () => Panel.Lesson.RequestedKey != null);
+        Assert.NotNull(Panel.Lesson.RequestedKey);
+        Assert.Equal(Match.GetUserPlayer(), Match.GetPossessionPlayer());
+    }
+
     [Fact]
     public void EverythingThatLessonsShowExists()
     {
