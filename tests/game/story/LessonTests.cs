@@ -287,8 +287,8 @@ public sealed partial class LessonTests
     [Fact]
     public void ASecondAttemptRepeatsNoLinesAndLeavesNoneOut()
     {
-        byte[] script = Script("<Event Name='Dialog' ID='13'/><Event Name='ClickButton' Button='Shot' TimeOut='+1' Text='Shoot.'/>"
-            + "<Event Name='Dialog' ID='3'/>");
+        byte[] script = Script("<Event Name='Dialog' ID='13'/>"
+            + "<Event Name='ClickButton' Button='Shot' TimeOut='+1' Text='Shoot.'/><Event Name='Dialog' ID='3'/>");
         SecondAttemptScorer pupil = new();
         Play("First", pupil, 30, name => name == "First" ? script : Read(name));
         Assert.Equal(["says 13", "says 3"], pupil.Seen.Where(text => text.StartsWith("says", StringComparison.Ordinal)));
@@ -302,13 +302,14 @@ public sealed partial class LessonTests
         const double pause = 2;
         XmlDocument lesson = new();
         lesson.LoadXml(System.Text.Encoding.UTF8.GetString(Read("First")!));
+        double minutesPerSecond =
+            90.0 / GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == "First")!.MatchTimeNormal;
         foreach (XmlElement scene in lesson.GetElementsByTagName("Record"))
         {
-            double start = TimeSpan.Parse("0:" + scene["Place"]!.GetAttribute("Clock"), CultureInfo.InvariantCulture).TotalMinutes,
+            string clock = "0:" + scene["Place"]!.GetAttribute("Clock");
+            double start = TimeSpan.Parse(clock, CultureInfo.InvariantCulture).TotalMinutes,
                 seconds = scene.GetElementsByTagName("Event").Cast<XmlElement>().Sum(step =>
                     double.TryParse(step.GetAttribute("TimeOut"), CultureInfo.InvariantCulture, out double limit) ? limit : 0);
-            Config.MatchDefineDefine row = GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == "First")!;
-            double minutesPerSecond = 90.0 / row.MatchTimeNormal;
             Assert.True(start + (seconds + pause) * minutesPerSecond < 45, scene.GetAttribute("ID"));
         }
     }
