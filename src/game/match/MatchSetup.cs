@@ -31,6 +31,8 @@ sealed record MatchSetup
     public string Tries { get; init; } = "";
     /// <summary>Whether the user can choose between drills, as in the academy.</summary>
     public bool IsTraining { get; init; }
+    /// <summary>Whether this is one of the moments on the cup screen, whose lessons have variants.</summary>
+    public bool IsMoment { get; init; }
     /// <summary>Minute at which the match begins. 0: with the kick-off.</summary>
     public int Minute { get; init; }
     /// <summary>Match time in ms up to which the match is played in advance, without drawing it.</summary>
@@ -74,6 +76,7 @@ sealed record MatchSetup
             AILevel = AILevel,
             TutorialEnable = options.TutorialEnable || IsTutorial,
             IsTraining = options.IsTraining || IsTraining,
+            IsQualify = options.IsQualify || IsMoment,
             MatchRule = options.MatchRule | Rules,
             MatchBG = Minute > 0 ? new() { StartMinute = Minute, StartRestartType = 6 } : options.MatchBG,
         };

@@ -77,6 +77,7 @@ sealed record PlayOptions
             Define = lesson != null ? FindLesson(lesson)!.ID
                 : playersPerTeam switch { 3 => 3, 5 => 4, 11 => 1, _ => setup.Define },
             IsTraining = lesson?.StartsWith("Drill", StringComparison.Ordinal) ?? setup.IsTraining,
+            IsMoment = lesson != null ? lesson is "Moment" or "Lent" : setup.IsMoment,
         };
     }
 
