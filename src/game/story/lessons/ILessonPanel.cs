@@ -19,6 +19,8 @@ interface ILessonPanel
     void HideTargetArrow();
     float ShowGuideDialog(int id, float interval);
     void HideGuideDialog();
+    /// <summary>Whether the dialogue is still waiting for another caption to disappear, such as that of a goal.</summary>
+    bool IsDialogHidden => false;
     /// <summary>Moves the camera to a player and introduces him.</summary>
     void ShowPlayerInfo(int id);
     void HidePlayerInfo();

@@ -17,7 +17,7 @@ sealed class LessonDialogue(Config.Table tables, ILessonPanel panel)
     /// <summary>Continues with the next line when the user confirms. Returns true after the last one.</summary>
     public bool IsOver(float delta, bool isConfirmed)
     {
-        shownFor += delta;
+        if (!panel.IsDialogHidden) shownFor += delta;
         // A missing line takes no time.
         if (minTime > 0 && (shownFor < minTime || !isConfirmed)) return false;
         if (tables.GetFirstMatchGuideByID(dialogID) is { Continue: true })

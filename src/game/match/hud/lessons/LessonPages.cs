@@ -253,6 +253,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
     }
 
     public void HideGuideDialog() => hud.Captions.Hide(CaptionRank.Lesson);
+    public bool IsDialogHidden => hud.Captions.ShownRank is not (null or CaptionRank.Lesson);
 
     /// <summary>Returns the label of the key that continues, for the input device in use. Everything can also be
     /// clicked.</summary>

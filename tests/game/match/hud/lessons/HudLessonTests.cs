@@ -45,6 +45,27 @@ public sealed class HudLessonTests : HudTest
         Assert.Equal(Match.GetUserPlayer(), Match.GetPossessionPlayer());
     }
 
+    /// <summary>Regression: users who pressed keys after a goal skipped the next line before it appeared.</summary>
+    [Fact]
+    public void ALineWaitsUntilTheCaptionBeforeItHasDisappeared()
+    {
+        OpenMatch(new() { UserSide = 0, Seed = 2 });
+        KickOff();
+        Panel.Captions.Clear();
+        Panel.Captions.ShowText(CaptionRank.Goal, 2, "Goal", "Solvane", "", default);
+        LessonDialogue dialogue = new(Match.Tables, Panel.Lesson);
+        dialogue.Show(3);
+        bool IsOver()
+        {
+            App.Tick();
+            return dialogue.IsOver(App.Delta, true);
+        }
+        while (Panel.Captions.ShownRank == CaptionRank.Goal) Assert.False(IsOver());
+        int ticks = 0;
+        while (ticks < 600 && !IsOver()) ticks++;
+        Assert.InRange(ticks, App.Rate * LessonRules.MinReadingTime - 5, 599);
+    }
+
     [Fact]
     public void EverythingThatLessonsShowExists()
     {
