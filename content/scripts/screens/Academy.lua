@@ -163,7 +163,9 @@ function Academy:Hints()
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:ShowOtherPlayer(-1) end },
         { key = "F", pad = "Back", text = "HintFriendly", call = function() CurrentMatch.Begin("friendly") end },
         { key = "G", pad = "LT", text = "HintGuides", call = function()
-            Club.now.seen = {}
+            -- Repeats all guides, but not the questions that the user has already answered.
+            local seen = Club.now.seen
+            Club.now.seen = { Gentler = seen.Gentler, Harder = seen.Harder, Version = seen.Version }
             Screen.Open("Home")
         end },
     }
