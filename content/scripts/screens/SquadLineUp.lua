@@ -62,12 +62,11 @@ function SquadLineUp:Show(ui, fresh)
         title.Value, title.Bold, title.Color = form, form == now.eleven.form, form == now.eleven.form and "#fff" or "#dfe5ee"
         mark.Visible, mark.Color = form == now.eleven.form, Club.Colour()
         if mark.Visible then formRow = row end
-    end
-    forms.Changed = function()
-        local form = LineUp.FormationNames[forms.Selected + 1]
-        local shape, worth = Shapes[form], Texts.Get("FormWorth", math.floor(LineUp.FormationValue(form)))
-        local why = shape and Counters(shape, NextOpponent().form) and "Answered" .. shape.row or "FormWhy"
-        self:ShowNote(Texts.Join(worth, Texts.Get(why)))
+        row.Entered = function()
+            local shape, worth = Shapes[form], Texts.Get("FormWorth", math.floor(LineUp.FormationValue(form)))
+            local why = shape and Counters(shape, NextOpponent().form) and "Answered" .. shape.row or "FormWhy"
+            self:ShowNote(Texts.Join(worth, Texts.Get(why)))
+        end
     end
     forms.Chosen = function()
         if Guide.TakesEnter() then return end
