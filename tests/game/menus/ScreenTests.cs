@@ -355,6 +355,16 @@ public sealed class ScreenTests : HeadlessGameTest
         Assert.False(MessageBox.IsOpen);
     }
 
+    /// <summary>Regression: the button covered long release notes.</summary>
+    [Fact]
+    public void ALongMessageEndsAboveItsButton()
+    {
+        OpenMenus("Home").CallFunction("Dialog.ShowMessage", "New in 1.1", Enumerable.Repeat("Golden shirts.", 8).ToArray());
+        Node box = PanelManager.Parent.Require<Node>("MessageBoxPanel/n2");
+        Text content = box.Require<Text>("n6");
+        Assert.InRange(content.At.Y + content.Extent.Y, 8 * 20, box.Require<Widget>("n3").At.Y);
+    }
+
     /// <summary>Screens have to open within 9 ticks (0.15 s), including the time to load what they consist of.</summary>
     [Fact]
     public void ScreensOpenWithoutANoticeableDelay()

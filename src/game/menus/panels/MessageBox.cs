@@ -5,7 +5,9 @@ namespace LuaFramework;
 public sealed class MessageBox : View
 {
     Text titleText = null!, contentText = null!;
-    Widget closeButton = null!;
+    Widget box = null!, closeButton = null!;
+    /// <summary>Height of the content for which the layout has room.</summary>
+    float usualHeight;
 
     public static bool IsOpen => UIManager.Instance?.IsShown(PanelId.MessageBox) == true;
 
@@ -22,9 +24,10 @@ public sealed class MessageBox : View
         MessageList = [NotiConst.Message_Box];
         base.Init(group);
         PanelManager.SetSorting(UIPanel!, 10);
-        Node box = Node.Require<Node>("n2");
-        (titleText, contentText) = (box.Require<Text>("n9"), box.Require<Text>("n6"));
-        closeButton = box.Require<Widget>("n3");
+        box = Node.Require<Widget>("n2");
+        (titleText, contentText) = (box.Node.Require<Text>("n9"), box.Node.Require<Text>("n6"));
+        usualHeight = contentText.Size.Y;
+        closeButton = box.Node.Require<Widget>("n3");
         closeButton.Clicked = () => TryClose();
         UIManager!.Hide(PanelId.MessageBox);
     }
@@ -40,7 +43,18 @@ public sealed class MessageBox : View
         if (message.Name != NotiConst.Message_Box || title == null || content == null) return;
         titleText.Value = title;
         contentText.Value = content;
+        FitContent();
         UIManager!.Show(PanelId.MessageBox);
         closeButton.Focused = true;
+    }
+
+    /// <summary>Makes the box taller for a long text, such as release notes, and keeps it in the middle of the screen.</summary>
+    void FitContent()
+    {
+        float before = Math.Max(contentText.Size.Y, usualHeight);
+        contentText.FitHeight();
+        float growth = Math.Max(contentText.Size.Y, usualHeight) - before;
+        box.Size += new Vector2(0, growth);
+        box.At -= new Vector2(0, growth / 2);
     }
 }
