@@ -267,9 +267,8 @@ function SquadLineUp:ShowMoves()
         name.Value, name.Color = Texts.Get("Short" .. Roles[role].name), filled and "#fff" or "#aeb8c8"
     end
     -- Only shows the bonus above the usual hundred percent.
-    local bonus, skillBonus = routine:GetTotalAddPerkValue() - 100, routine:GetTotalSkillAddPerkValue()
-    ui:Find(Text, "fits").Value = not routine.isActived and Texts.Get("FitIt", count)
-        or Texts.Get(skillBonus > 0 and "FitSkilled" or "FitAll", bonus, skillBonus)
+    local bonus = routine:GetTotalAddPerkValue() + routine:GetTotalSkillAddPerkValue() - 100
+    ui:Find(Text, "fits").Value = routine.isActived and Texts.Get("FitAll", bonus) or Texts.Get("FitIt", count)
     local more = #Moments.KnownMoves() > 1
     ui:Find(Widget, "also").Visible, ui:Find(Text, "alsois").Visible = more, more
     ui:Find(Widget, "also").Title = Texts.Get(second and "Move" .. second or "AlsoNone")
