@@ -14,6 +14,7 @@ local function ReadFile()
         return cjson.decode(text)
     end)
     local isValid = isReadable and ClubStorage.IsValid(club)
+    -- An older club than this window's own is not loaded, so `Save` has to back it up.
     if not isValid or not Club.now or club.rev > Club.now.rev then lastContent = text or "" end
     if isValid then return club end
     -- Keeps the damaged file, which a new club would overwrite.

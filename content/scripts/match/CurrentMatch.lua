@@ -35,6 +35,7 @@ end
 -- Starts loading a match. Later, the C# code calls `Game.InitMatchTeamData`, which creates both teams.
 function CurrentMatch.Begin(kind, number)
     local settings = CurrentMatch.Prepare(kind, number)
+    -- The loading screen of a drill shows no teams.
     local opponent = kind ~= "drill" and MatchKinds.Get("opponent")
     local other, isAway = opponent and CurrentMatch.PreviewOf(opponent), MatchKinds.Get("isAway")
     CurrentMatch.preview = other and (isAway and { other, Club.now } or { Club.now, other }) or nil
