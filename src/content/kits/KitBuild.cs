@@ -47,7 +47,7 @@ static class KitBuild
         // Shirts that were painted by hand are not in kits.txt, so their crest takes its colour from the first kit.
         Dictionary<int, SKColor> shirts = rows[1..].ToDictionary(row => int.Parse(row[0]),
             row => (Array.Find(kits, kit => kit.Name == row[look]) ?? kits[0]).Color("shirt"));
-        for (int i = 0; i <= 16; i++)
+        for (int i = 0; i <= clubs.Keys.Max(); i++)
         {
             int kind = i;
             string name = kind == 0 ? "default" : $"crest_{kind:00}";
