@@ -43,6 +43,10 @@ sealed record PlayOptions
         RecordedMatch? recording = null;
         if (given.Text("--again", File.Exists) is { } file && (recording = ReadRecording(file)) == null) return null;
         string? side = given.Text("--side", side => side is "0" or "1"), lesson = given.Text("--lesson", IsLesson);
+        string? picture = given.Text("--picture");
+        bool report = given.Has("--report");
+        // Always the same match, so that screenshots and measurements show the effect of a change.
+        MatchSetup setup = recording?.Setup ?? (picture != null || report ? new() { Seed = 1 } : new());
         // Read seconds first, because `MatchSituation` would accept a number, too.
         double time = given.Number("--at", 0.0);
         MatchSituation situation = given.Kind<MatchSituation>("--at");
@@ -50,12 +54,12 @@ sealed record PlayOptions
         double delay = situation == MatchSituation.Replay ? 0.5 : 0;
         PlayOptions options = new()
         {
-            Seconds = given.Number("--seconds", 0.0), Picture = given.Text("--picture"),
-            Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = given.Has("--report"),
+            Seconds = given.Number("--seconds", 0.0), Picture = picture,
+            Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = report,
             Time = time, Situation = situation, After = given.Number("--after", delay),
             Skill = given.Text("--skill", name => IsSkill(name)
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
-            Setup = ReadSetup(given, recording?.Setup ?? new(), side, lesson) with { Recording = recording },
+            Setup = ReadSetup(given, setup, side, lesson) with { Recording = recording },
             Level = given.Number("--level", 0, percent => percent is >= 40 and <= 200),
             IsWatching = given.Has("--auto") || recording != null ? true : side != null || lesson != null ? false : null,
             View = given.Kind<ECameraMove>("--view"), Notes = given.Has("--notes"), Size = given.Size(),
