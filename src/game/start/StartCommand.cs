@@ -52,7 +52,7 @@ static class StartCommand
     static Options? ParseOptions(string[] arguments)
     {
         CommandLine given = new("start", arguments);
-        Options options = new(given.Text("--server"), given.Has("--develop"), given.Has("--report"), given.List("--keys"),
+        Options options = new(given.Text("--server"), given.Has("--develop"), given.Has("--report"), given.Keys("--keys"),
             given.Number("--after", 0.0), given.Text("--picture"));
         return given.IsValid() ? options : null;
     }

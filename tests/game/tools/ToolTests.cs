@@ -24,7 +24,10 @@ public sealed class ToolTests : HeadlessGameTest
     [InlineData("measure frames 3", "3")]
     [InlineData("walk --fast", "--fast")]
     [InlineData("screen", "NAME")]
-    [InlineData("server now", "server now")]
+    [InlineData("screen Hom", "Home")]
+    [InlineData("screen Home --language klingon", "english")]
+    [InlineData("match --hold Entr", "Enter")]
+    [InlineData("server now", "now")]
     public void CommandsReportInvalidArguments(string arguments, string expected)
     {
         TextWriter previousError = Console.Error;

@@ -33,7 +33,13 @@ sealed class CommandLine(string command, string[] arguments)
     public T Kind<T>(string name, T fallback = default, Predicate<T>? fits = null) where T : struct, Enum => Take(name, fallback,
         (string text, out T value) => Enum.TryParse(text, true, out value) && fits?.Invoke(value) != false);
 
-    public string[] List(string name) => Text(name)?.Split(',') ?? [];
+    /// <summary>Returns the keys that an option lists, such as "Left,E".</summary>
+    public string[] Keys(string name) => Take<string[]>(name, [], static (string text, out string[] keys) =>
+    {
+        keys = [.. text.Split(',', StringSplitOptions.RemoveEmptyEntries)
+            .Select(key => char.ToUpperInvariant(key[0]) + key[1..])];
+        return Array.TrueForAll(keys, key => Input.IsKnownSource("key:" + key));
+    });
 
     /// <summary>Returns the window size given by `--size`, such as "1024x768".</summary>
     public (int Width, int Height) Size() => Take("--size", (AppConst.DesignResolutionX, AppConst.DesignResolutionY),

@@ -158,16 +158,12 @@ static class HelpText
             return;
         }
         string name = remaining[0];
-        if (!name.StartsWith('-'))
-        {
-            ReportUnknown($"{command} {name}");
-            return;
-        }
+        bool isOption = name.StartsWith('-');
         var option = FindRows(command, name);
-        if (!option.Any())
+        if (!isOption || !option.Any())
         {
-            Console.Error.WriteLine(
-                $"Unknown option {name}. See \"./play help {command}\", or \"./play help\" for all commands.");
+            Console.Error.WriteLine($"Unknown {(isOption ? "option" : "argument")} {name}. "
+                + $"See \"./play help {command}\", or \"./play help\" for all commands.");
             return;
         }
         Console.Error.WriteLine(remaining is [_, var value, ..] && !value.StartsWith("--")
@@ -178,6 +174,8 @@ static class HelpText
             "--home" or "--away" => GameContent.GetSquadNames(),
             "--lesson" => PlayOptions.LessonNames,
             "--skill" or "--try" => PlayOptions.SkillNames,
+            "--language" => ScreenCommand.GetLanguages(),
+            "--hold" or "--keys" => ["Left", "Enter", "Space", "E"],
             _ => [],
         };
         if (values.Any()) Console.Error.WriteLine($"For example: {string.Join(' ', values)}");

@@ -63,7 +63,7 @@ sealed record PlayOptions
             Level = given.Number("--level", 0, percent => percent is >= 40 and <= 200),
             IsWatching = given.Has("--auto") || recording != null ? true : side != null || lesson != null ? false : null,
             View = given.Kind<ECameraMove>("--view"), Notes = given.Has("--notes"), Size = given.Size(),
-            Keys = given.List("--hold"),
+            Keys = given.Keys("--hold"),
         };
         return given.IsValid() ? options : null;
     }

@@ -48,15 +48,26 @@ static class ScreenCommand
     static CommandOptions? Read(string[] arguments)
     {
         CommandLine given = new("screen", arguments);
-        LTLocalization.languageName = given.Text("--language") ?? LTLocalization.languageName;
-        CommandOptions options = new(given.Text("--picture") ?? "", given.List("--keys"),
+        LTLocalization.languageName = given.Text("--language", GetLanguages().Contains) ?? LTLocalization.languageName;
+        CommandOptions options = new(given.Text("--picture") ?? "", given.Keys("--keys"),
             given.Text("--pages", pages => pages.Contains('=')), given.Number("--after", 1.5), given.Has("--report"),
             given.Size(), given.Words());
         if (!given.IsValid()) return null;
-        if (options is not ({ Words: [allScreens, ..], Picture: "" } or { Words: [] })) return options;
-        HelpText.ReportInvalid("screen", []);
+        if (options is { Words: [allScreens, ..], Picture: "" } or { Words: [] })
+        {
+            HelpText.ReportInvalid("screen", []);
+            return null;
+        }
+        string name = options.Words[0], folder = Path.Combine(GameContent.FindFolder(), "ui");
+        if (name == allScreens || File.Exists(Path.Combine(folder, name, "Main.txt"))) return options;
+        var names = Directory.EnumerateFiles(folder, "Main.txt", SearchOption.AllDirectories)
+            .Select(file => Path.GetFileName(Path.GetDirectoryName(file))).Order();
+        Console.Error.WriteLine($"There is no screen \"{name}\". Use one of these: {string.Join(' ', names)}");
         return null;
     }
+
+    internal static IEnumerable<string> GetLanguages() =>
+        Directory.EnumerateFiles(Path.Combine(GameContent.FindFolder(), "texts")).Select(Path.GetFileNameWithoutExtension)!;
 
     static void SaveScreenshot(string file)
     {
