@@ -163,6 +163,12 @@ public sealed class HudTests : HudTest
             if (row.GetValue(null) is (ButtonFunction, string)[] keys)
                 Assert.All(keys, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key.Item2)));
         Config.Table tables = GameContent.Instance.Tables;
+        string[] texts =
+        [
+            .. PlayOptions.SkillNames,
+            .. tables.PlayerSkillList.SelectMany(row => new[] { $"Skill{row.ID}", $"SkillDoes{row.ID}" }),
+        ];
+        Assert.All(texts, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key)));
         string[] marks =
             [.. tables.PlayerSkillList.Select(row => row.ShowUI), .. tables.PlayerTechList.Select(row => row.ShowUI)];
         Assert.True(marks.Count(mark => mark != "0") >= 6);
