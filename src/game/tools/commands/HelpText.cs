@@ -95,7 +95,7 @@ static class HelpText
         ("  --frame N", "first frame to show"),
         ("  --picture FILE.png", "save a screenshot of it and quit"),
         ("  --bones", "print the position of each bone in it"),
-        ("./play walk", "walk through the empty stadium, with arrow keys, gamepad or touch"),
+        ("./play walk", "walk around the stadium, with arrow keys, gamepad or touch"),
         ("  --picture FILE.png", "save a screenshot and quit"),
         ("./play rectangle", "test whether a point is inside a strip of the pitch; drag the ball and both ends"),
         ("  --at SECONDS", "take the positions from a match"),

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>`./play walk`: a walk through the empty stadium with arrow keys, a gamepad or a finger, to check changes to
+/// <summary>`./play walk`: a walk around the stadium with arrow keys, a gamepad or a finger, to check changes to
 /// it.</summary>
 public sealed class StadiumWalk : Component
 {

@@ -2,36 +2,40 @@ using System.Globalization;
 
 namespace Game;
 
-/// <summary>Prints reports as a table: a row for each match, then the averages.</summary>
+/// <summary>Prints reports as a table: a row for each statistic, a column for each match, and the averages.</summary>
 static class MatchTable
 {
-    static readonly (string Name, Func<MatchReport, string> Value, Func<MatchReport, double> Number)[] columns =
+    /// <summary>More columns do not fit into a terminal. The averages still include all matches.</summary>
+    const int maxMatches = 8;
+
+    static readonly (string Name, Func<MatchReport, string> Value, Func<MatchReport, double> Number)[] statistics =
     [
-        Pair("score", r => r.Score), Pair("shots", r => r.Shots), Pair("on target", r => r.ShotsOnTarget),
-        Pair("passes", r => r.Passes), Pair("completed", r => r.PassesCompleted), Pair("poss. %", r => r.Possession),
+        Pair("score", r => r.Score), Pair("shots", r => r.Shots), Pair("shots on target", r => r.ShotsOnTarget),
+        Pair("passes", r => r.Passes), Pair("passes completed", r => r.PassesCompleted), Pair("possession, %", r => r.Possession),
         Pair("tackles", r => r.Tackles), Pair("headers", r => r.Headers), Pair("saves", r => r.Saves),
         Pair("fouls", r => r.Fouls), Pair("slides", r => r.Slides),
-        Pair("yellow", r => r.YellowCards), Pair("red", r => r.RedCards), Pair("corners", r => r.Corners),
-        Pair("throws", r => r.ThrowIns),
-        Pair("g.kicks", r => r.GoalKicks), Pair("offside", r => r.Offsides), Pair("penalties", r => r.Penalties),
-        Pair("scored", r => r.PenaltyGoals), Pair("headed", r => r.HeadedGoals), Pair("long range", r => r.LongGoals),
-        Pair("free kick", r => r.FreeKickGoals), Pair("stamina %", r => r.StaminaAtEnd),
-        One("in play", r => r.BallInPlay), One("untouched", r => r.LongestUntouched), One("frozen", r => r.Frozen),
-        One("skating", r => r.Skating), One("outside", r => r.Outside), One("stuck", r => r.StuckRestarts),
+        Pair("yellow cards", r => r.YellowCards), Pair("red cards", r => r.RedCards), Pair("corners", r => r.Corners),
+        Pair("throw-ins", r => r.ThrowIns),
+        Pair("goal kicks", r => r.GoalKicks), Pair("offsides", r => r.Offsides), Pair("penalties", r => r.Penalties),
+        Pair("goals from penalties", r => r.PenaltyGoals), Pair("headed goals", r => r.HeadedGoals),
+        Pair("goals from outside the box", r => r.LongGoals), Pair("goals from free kicks", r => r.FreeKickGoals),
+        Pair("stamina at the end, %", r => r.StaminaAtEnd),
+        One("ball in play, fraction", r => r.BallInPlay), One("longest time without a touch, s", r => r.LongestUntouched),
+        One("players frozen, s", r => r.Frozen), One("players skating, s", r => r.Skating),
+        One("players outside the pitch, s", r => r.Outside), One("stuck restarts", r => r.StuckRestarts),
         One("errors", r => r.Errors),
-        One("speed", r => r.RealTimeFactor), One("bytes", r => r.BytesPerStep),
+        One("speed, times real time", r => r.RealTimeFactor), One("bytes allocated per step", r => r.BytesPerStep),
     ];
 
     public static void Print(IReadOnlyList<MatchReport> reports)
     {
-        TextTable table = new()
+        var shown = reports.Take(maxMatches);
+        Console.WriteLine(new TextTable
         {
-            columnNames = ["seed", .. columns.Select(column => column.Name)],
-            rows = [.. reports.Select(report => (List<string>)[report.Seed.ToString(CultureInfo.InvariantCulture),
-                .. columns.Select(column => column.Value(report))])],
-        };
-        if (reports.Count > 1) table.rows.Add(["mean", .. columns.Select(column => Text(reports.Average(column.Number)))]);
-        Console.WriteLine(table);
+            columnNames = ["seed", .. shown.Select(report => report.Seed.ToString(CultureInfo.InvariantCulture)), "average"],
+            rows = [.. statistics.Select(statistic => (List<string>)
+                [statistic.Name, .. shown.Select(statistic.Value), Text(reports.Average(statistic.Number))])],
+        });
     }
 
     static (string, Func<MatchReport, string>, Func<MatchReport, double>) Pair(string name, Func<MatchReport, int[]> value) =>
