@@ -35,6 +35,11 @@ static class Program
             await restarted.WaitForExitAsync();
             return restarted.ExitCode;
         }
+        if (!arguments.All(word => double.TryParse(word, CultureInfo.InvariantCulture, out _)))
+        {
+            Console.Error.WriteLine("Use: [MATCHES] [SECONDS] [ATTACKERS]");
+            return 2;
+        }
         int attackers = arguments.Length > 2 ? int.Parse(arguments[2]) : 0;
         int matches = arguments.Length > 0 ? int.Parse(arguments[0]) : 200;
         double seconds = arguments.Length > 1 ? double.Parse(arguments[1], CultureInfo.InvariantCulture) : 15;

@@ -7,35 +7,68 @@ static class Program
     /// <summary>Half an hour in ms, in case a match never ends.</summary>
     public const ulong MatchLimit = 1800000;
 
-    /// <summary>Runs all benchmarks, or only those that are named: matches, keys, levels, clips, numbers. Numbers among the
-    /// arguments are the AI levels for keys and levels. Other benchmarks only run when they are named, with arguments of their
-    /// own: `clubs` and `skills` (see the classes `Clubs` and `Skills`); `crosses`, `deadballs`, `slides` and `turns`, with a
-    /// number of matches and the first seed; `corners`, also with a level; `humans MATCHES SEED LEVEL...`, the human-like users
-    /// of `levels` alone.</summary>
-    static void Main(string[] arguments)
+    const string usage = """
+        Without a name, these run one after the other:
+          matches                            speed of a match, of parallel matches, and of a rollback
+          keys [LEVEL...]                    how a match responds to keys, at these strengths of the computer
+          levels [LEVEL...]                  results of beginners, good players and autoplay
+          clips                              loading and choosing animation clips
+          numbers                            fixed-point calculations
+        Others:
+          humans MATCHES SEED LEVEL...       "levels", but only beginners and good players
+          clubs [MATCHES SEED HOME-AWAY...]  matches between clubs, see Clubs.cs
+          skills KIND [MATCHES SEED ID]      the value of skills, see Skills.cs; KIND: sides, person, key, keyless, uses, worth
+          corners MATCHES SEED LEVEL         goals after the opponents' corners
+          crosses MATCHES SEED               where crosses land
+          deadballs TRIES SEED               goals from penalties and free kicks
+          slides MATCHES SEED                slide tackles, compared with pressing
+          turns MATCHES SEED                 how long players take to turn round
+        """;
+
+    static int Main(string[] arguments)
+    {
+        try
+        {
+            if (Run(arguments)) return 0;
+        }
+        catch (FormatException fault)
+        {
+            Console.Error.WriteLine(fault.Message);
+        }
+        Console.Error.WriteLine(usage);
+        return 2;
+    }
+
+    /// <summary>Returns false if there is no such benchmark.</summary>
+    static bool Run(string[] arguments)
     {
         switch (arguments)
         {
-            case ["skills", .. string[] words]: Skills.Measure(words); return;
-            case ["clubs", .. string[] words]: Clubs.Measure(words); return;
-            case ["crosses", string matches, string seed]: Crosses.Measure(int.Parse(matches), int.Parse(seed)); return;
-            case ["humans", string matches, string seed, .. string[] words]:
+            case ["skills", "sides" or "person" or "key" or "keyless" or "uses" or "worth", ..]:
+                Skills.Measure(arguments[1..]);
+                return true;
+            case ["clubs", .. var words]: Clubs.Measure(words); return true;
+            case ["crosses", var matches, var seed]: Crosses.Measure(int.Parse(matches), int.Parse(seed)); return true;
+            case ["humans", var matches, var seed, .. var words]:
                 Levels.Measure([.. words.Select(int.Parse)], int.Parse(matches), int.Parse(seed), onlyHumanLike: true);
-                return;
-            case ["corners", string matches, string seed, string level]:
+                return true;
+            case ["corners", var matches, var seed, var level]:
                 Corners.Measure(int.Parse(matches), int.Parse(seed), int.Parse(level));
-                return;
-            case ["slides", string matches, string seed]: Slides.Measure(int.Parse(matches), int.Parse(seed)); return;
-            case ["deadballs", string tries, string seed]: DeadBalls.Measure(int.Parse(tries), int.Parse(seed)); return;
-            case ["turns", string matches, string seed]: Turns.Measure(int.Parse(matches), int.Parse(seed)); return;
+                return true;
+            case ["slides", var matches, var seed]: Slides.Measure(int.Parse(matches), int.Parse(seed)); return true;
+            case ["deadballs", var tries, var seed]: DeadBalls.Measure(int.Parse(tries), int.Parse(seed)); return true;
+            case ["turns", var matches, var seed]: Turns.Measure(int.Parse(matches), int.Parse(seed)); return true;
         }
-        if (Wanted("matches")) Matches.Measure();
-        int[] levels = [.. arguments.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)];
-        if (Wanted("keys")) Keys.Measure(levels);
-        if (Wanted("levels")) Levels.Measure(levels.Length > 0 ? levels : GameSettings.Levels);
-        if (Wanted("clips")) Clips.Measure();
-        if (Wanted("numbers")) Numbers.Measure();
+        string[] names = [.. arguments.Where(word => !int.TryParse(word, out _))];
+        if (names.Except(["matches", "keys", "levels", "clips", "numbers"]).Any()) return false;
+        int[] levels = [.. arguments.Except(names).Select(int.Parse)];
+        if (IsWanted("matches")) Matches.Measure();
+        if (IsWanted("keys")) Keys.Measure(levels);
+        if (IsWanted("levels")) Levels.Measure(levels.Length > 0 ? levels : GameSettings.Levels);
+        if (IsWanted("clips")) Clips.Measure();
+        if (IsWanted("numbers")) Numbers.Measure();
+        return true;
 
-        bool Wanted(string name) => arguments.Length == 0 || arguments.Contains(name);
+        bool IsWanted(string name) => names.Length == 0 || names.Contains(name);
     }
 }

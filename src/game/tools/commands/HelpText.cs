@@ -119,7 +119,8 @@ static class HelpText
         ("\nBenchmarks", ""),
         ("dotnet run -c Release --project benchmarks/server",
             "measure how many matches one core can serve; add MATCHES SECONDS ATTACKERS"),
-        ("dotnet run -c Release --project benchmarks/simulation", "measure the time for a step, a snapshot and a match"),
+        ("dotnet run -c Release --project benchmarks/simulation -- matches",
+            "measure the speed of matches; \"help\" instead of \"matches\" lists all benchmarks"),
 
         ("\nKeys in ./play match, ./play screen and ./play start --develop", ""),
         ("  F3", "in a match: record your input for a scene of a lesson"),
