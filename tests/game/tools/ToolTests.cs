@@ -1,6 +1,7 @@
 using System.Numerics;
 using System.Security.Cryptography;
 using System.Text;
+using System.Text.RegularExpressions;
 using Engine;
 using LuaFramework;
 using Simulation;
@@ -36,6 +37,23 @@ public sealed class ToolTests : HeadlessGameTest
         try { Assert.Equal(2, Commands.Run(arguments.Split(' '))); }
         finally { Console.SetError(previousError); }
         Assert.Contains(expected, output.ToString());
+    }
+
+    /// <summary>Classes and files are renamed now and then, and newcomers search for them by these names.</summary>
+    [Fact]
+    public void ContributingOnlyNamesWhatExists()
+    {
+        DirectoryInfo root = new(AppContext.BaseDirectory);
+        while (!File.Exists(Path.Combine(root.FullName, "CONTRIBUTING.md"))) root = root.Parent!;
+        string[] files = [.. new[] { "src", "content", "tests" }
+            .SelectMany(folder => Directory.EnumerateFiles(Path.Combine(root.FullName, folder), "*", SearchOption.AllDirectories))
+            .Where(file => Path.GetExtension(file) is ".cs" or ".lua" or ".txt" or ".csv")];
+        HashSet<string> known = [.. files.Select(File.ReadAllText).Concat(files).SelectMany(Words)];
+        string text = File.ReadAllText(Path.Combine(root.FullName, "CONTRIBUTING.md"));
+        var names = Regex.Matches(text, "`([^`\\s.][^`\\s]*)`").Select(match => match.Groups[1].Value);
+        Assert.All(names, name => Assert.True(Words(name).All(known.Contains), $"There is no {name} any more."));
+
+        static IEnumerable<string> Words(string text) => Regex.Matches(text, "[A-Za-z]+").Select(word => word.Value);
     }
 
     /// <summary>Developers use the positions in this table to build clips that meet the ball, so they have to agree with the
