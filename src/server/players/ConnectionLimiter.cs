@@ -63,12 +63,14 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
         {
             lock (gate)
             {
-                if (!networks.TryGetValue(network, out NetworkCounts? own)) networks[network] = own = new();
+                NetworkCounts own = networks.GetValueOrDefault(network) ?? new();
                 if (own.Connections >= options.MaxConnectionsPerNetwork)
                     reason = $"it already has {own.Connections} connections.";
                 else if (count >= options.MaxConnections && !MakeRoom()) reason = "all connections are in use.";
                 else
                 {
+                    // `MakeRoom` may have closed this network's only connection, and removed its counts.
+                    networks[network] = own;
                     count++;
                     own.Connections++;
                     own.Unauthenticated++;
@@ -76,7 +78,6 @@ sealed class ConnectionLimiter(ServerOptions options, OperatorLog log) : IConnec
                     slot.ListNode = unauthenticated.AddLast(slot);
                     return slot;
                 }
-                if (own.Connections == 0) networks.Remove(network);
             }
         }
         log.ReportRefusal(network, reason);
