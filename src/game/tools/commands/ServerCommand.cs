@@ -65,7 +65,8 @@ static class ServerCommand
 
     static void PrintWelcome(GameServer server, string? records)
     {
-        Console.WriteLine($"Server running on port {server.Port} (TCP and UDP). Friends on your home network connect once with:");
+        Console.WriteLine($"Server running on port {server.Port} (TCP and UDP).");
+        Console.WriteLine("To join, friends on your home network start the game once with:");
         foreach (string address in OwnAddresses()) Console.WriteLine($"    ./play --server {address}#{server.KeyCode}");
         Console.WriteLine("Friends elsewhere use the address of your router, which has to forward this port to this computer.");
         Console.WriteLine("The code after # identifies this server by its key, so that nobody can impersonate it.");
@@ -109,11 +110,13 @@ static class ServerCommand
         }
     }
 
-    /// <summary>Addresses at which other computers can reach this one, without link-local ones.</summary>
+    /// <summary>Addresses at which other computers can reach this one, without link-local ones. Networks with a router come first:
+    /// the others may only connect this computer with its own virtual machines.</summary>
     static IEnumerable<string> OwnAddresses() => NetworkInterface.GetAllNetworkInterfaces()
         .Where(network => network.OperationalStatus == OperationalStatus.Up
             && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)
-        .SelectMany(network => network.GetIPProperties().UnicastAddresses).Select(unicast => unicast.Address)
+        .Select(network => network.GetIPProperties()).OrderByDescending(network => network.GatewayAddresses.Count > 0)
+        .SelectMany(network => network.UnicastAddresses).Select(unicast => unicast.Address)
         .Where(address => address.AddressFamily == AddressFamily.InterNetwork || !address.IsIPv6LinkLocal)
         .OrderBy(address => address.AddressFamily).Select(address => address.ToString());
 }
