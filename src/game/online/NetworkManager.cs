@@ -101,14 +101,15 @@ public sealed class NetworkManager : Manager
     /// its key and calls `accepted`.</summary>
     public void AskAboutServer(Action accepted)
     {
-        string known = ServerTrust.GetKnownKey(Host), title = "ServerOther", question = "ServerOtherAsk";
-        if (known is [ServerTrust.CodePrefix, ..]) (title, question) = ("ServerCode", "ServerCodeAsk");
-        CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText(title),
-            string.Format(LTLocalization.GetText(question), ServerTrust.GetRejectedCode(Host), known.TrimStart(ServerTrust.CodePrefix)), () =>
-            {
-                ServerTrust.AcceptRejectedKey(Host);
-                accepted();
-            });
+        string known = ServerTrust.GetKnownKey(Host), code = ServerTrust.GetRejectedCode(Host);
+        var (title, question) = known is [ServerTrust.CodePrefix, .. var typed]
+            ? ("ServerCode", string.Format(LTLocalization.GetText("ServerCodeAsk"), code, typed))
+            : ("ServerOther", string.Format(LTLocalization.GetText("ServerOtherAsk"), code));
+        CmWaitView.Instance.Alive()?.OpenDoubtful(LTLocalization.GetText(title), question, () =>
+        {
+            ServerTrust.AcceptRejectedKey(Host);
+            accepted();
+        });
     }
 
     public void AddEvent(int _event, ByteBuffer data) => Connection.AddEvent(_event, data);

@@ -131,7 +131,8 @@ public sealed class FriendlyTests : CleanInstallTest
             WaitUntil(() => LoginPanelView.Instance != null && Launch.Instance == null, "The login panel did not return.");
             SignIn();
             string lost = LTLocalization.GetText("OnlineForgotten");
-            WaitUntil(() => App.Root.All<Text>().Any(text => text.Value.Contains(lost)), "The loss of the match was not reported.", 5);
+            WaitUntil(() => App.Root.All<Text>().Any(text => text.Value.Contains(lost)),
+                "The loss of the match was not reported.", 5);
             Assert.Empty(errors);
         }
         finally { LocalServer.Stop(); }

@@ -110,8 +110,8 @@ static class ServerCommand
         }
     }
 
-    /// <summary>Addresses at which other computers can reach this one, without link-local ones. Networks with a router come first:
-    /// the others may only connect this computer with its own virtual machines.</summary>
+    /// <summary>Addresses at which other computers can reach this one, without link-local ones. Networks with a router come
+    /// first: the others may only connect this computer with its own virtual machines.</summary>
     static IEnumerable<string> OwnAddresses() => NetworkInterface.GetAllNetworkInterfaces()
         .Where(network => network.OperationalStatus == OperationalStatus.Up
             && network.NetworkInterfaceType != NetworkInterfaceType.Loopback)
