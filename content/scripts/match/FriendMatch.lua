@@ -103,7 +103,7 @@ end
 
 -- Why there is no match, as keys of texts.
 local reasons = {
-    version = "OnlineVersion", late = "OnlineLate", gone = "OnlineGone", differs = "OnlineAlone", busy = "InviteNo",
+    version = "OnlineVersion", late = "OnlineLate", gone = "OnlineGone", differs = "OnlineAlone", busy = "InviteBusy",
     left = "OnlineLeft",
 }
 
