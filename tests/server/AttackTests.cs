@@ -451,6 +451,26 @@ public sealed class AttackTests : ServerTest
         }
     }
 
+    /// <summary>Regression: a client that could send datagrams, but received none, was told to load the match again every 18
+    /// seconds.</summary>
+    [Fact]
+    public async Task ClientsThatReceiveNoDatagramsUseTcp()
+    {
+        await Restart(Options with { UdpTimeout = 5 });
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
+        ServerTests.Match(ann, ben);
+        foreach (TestClient client in new[] { ann, ben })
+        {
+            var (socket, head) = client.OpenUdp();
+            // Without the server's answer, the client repeats its own every second.
+            using (socket)
+                for (int i = 0; i < 4; i++) socket.Send([.. head, 203, 0]);
+        }
+        Load(ann, ben);
+        SendInput(0.5, ann, ben);
+        foreach (TestClient client in new[] { ann, ben }) client.WaitFor(MessageId.Inputs);
+    }
+
     /// <summary>Regression: friends whose provider offers only IPv6 could not host matches. And clients that connected to any but
     /// the server's first address got responses from that first one, and ignored them.</summary>
     [Fact]

@@ -12,6 +12,9 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
 {
     /// <summary>If more messages than this are unacknowledged, UDP counts as blocked. That many are sent in 18 seconds.</summary>
     const int maxUnacknowledged = 600;
+    /// <summary>A client repeats its answer to `SendEndpoint` every second until it gets the server's. After this many answers,
+    /// datagrams to it count as blocked.</summary>
+    const int maxAnswers = 4;
     /// <summary>Silence of a client, in ms, after which everything unacknowledged is sent again as soon as the client is
     /// back.</summary>
     const int maxSilence = 300;
@@ -32,6 +35,10 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
     /// <summary>This computer's address to which the client has connected.</summary>
     LocalAddress? localAddress;
     long offeredAt;
+    int answerCount;
+    /// <summary>Whether the client can send datagrams, but does not receive any. It then uses TCP until the end of the
+    /// match.</summary>
+    bool isUdpBlocked;
 
     /// <summary>Number in the client's datagrams that says to which match and client they belong. 0: none.</summary>
     public uint Conversation { get; private set; }
@@ -48,6 +55,8 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
         unverifiedBudget = 0;
         localAddress = client.Connection?.LocalAddress;
         offeredAt = MatchRelay.Now;
+        answerCount = 0;
+        IsChosen = isUdpBlocked;
         Conversation = relay.OpenConversation(match, client);
         token = (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue);
         byte[] host = Encoding.UTF8.GetBytes(client.Player.Host),
@@ -87,7 +96,7 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
     /// <summary>Sends pending datagrams. Returns false if the client receives nothing over UDP.</summary>
     public bool Flush()
     {
-        if (kcp?.Unacknowledged > maxUnacknowledged) return false;
+        if (kcp != null && (isUdpBlocked || kcp.Unacknowledged > maxUnacknowledged)) return false;
         kcp?.Flush(false);
         return true;
     }
@@ -146,6 +155,9 @@ sealed class ClientTransport(MatchRelay relay, MatchClient client)
             kcp.NoDelay(1, 10, 2, 1);
             kcp.WndSize(128, 128);
         }
+        isUdpBlocked |= kcp != null && ++answerCount >= maxAnswers;
+        // If the stream has already started, the client first has to load the match again, see `Flush`.
+        if (isUdpBlocked && !IsStreaming) kcp = null;
         if (kcp != null) SetAddress(kcp, from);
         SendDatagram([MessageId.UdpAnswer, 0, (byte)(kcp != null ? 1 : 0)], from);
     }
