@@ -27,6 +27,8 @@ public static class App
     public static string Title { get; set; } = "";
     public static int Width { get; set; } = 1280;
     public static int Height { get; set; } = 720;
+    /// <summary>Name of the image that represents the window in the taskbar. Set it before `Start`.</summary>
+    public static string Icon { get; set; } = "";
     /// <summary>Overscan margin: the fraction of the window left black on each side, for screens that crop their edges. The
     /// renderer handles it; drawing code only sees the remaining viewport.</summary>
     public static float Overscan { get; set; }
@@ -116,6 +118,7 @@ public static class App
         // Preloads the library for fonts and images in the background, because it is slow to load.
         if (window) Task.Run(GlyphAtlas.Preload);
         if (window && !HasWindow) HasWindow = Window.Open(Title, Width, Height);
+        if (HasWindow && Assets.Load<Texture>(Icon) is { } icon) Window.SetIcon(icon);
         if (HasWindow && isFullScreen) Window.ToggleFullScreen();
         if (HasWindow) BackgroundCompiler.LowerPriority();
         Input.Begin();

@@ -159,6 +159,16 @@ static unsafe class Window
         Measure();
     }
 
+    internal static void SetIcon(Texture icon)
+    {
+        fixed (byte* pixels = icon.Pixels)
+            Raylib.SetWindowIcon(new()
+            {
+                Data = pixels, Width = icon.Width, Height = icon.Height, Mipmaps = 1,
+                Format = PixelFormat.UncompressedR8G8B8A8,
+            });
+    }
+
     internal static void Close()
     {
         Renderer.End();

@@ -60,7 +60,7 @@ static class StartCommand
     /// <summary>Opens the window with the first scene. Returns false if that fails; the log says why.</summary>
     internal static bool Open(bool hasWindow)
     {
-        App.Title = "Vela";
+        (App.Title, App.Icon) = ("Vela", "ui://Match/ball");
         // Updates are installed into the copy in `GameFolders.Data`. Until that is complete, use the packaged files.
         Assets.AddFolder(!AppConst.IsDeveloperMode && GameCopy.IsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(hasWindow)) return false;

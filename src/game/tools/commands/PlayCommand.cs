@@ -75,7 +75,7 @@ static class PlayCommand
 
     internal static bool OpenWindow((int Width, int Height)? size = null)
     {
-        App.Title = "Vela";
+        (App.Title, App.Icon) = ("Vela", "ui://Match/ball");
         (App.Width, App.Height) = size ?? (AppConst.DesignResolutionX, AppConst.DesignResolutionY);
         Assets.AddFolder(GameContent.FindFolder());
         if (!App.Start(true)) return false;
