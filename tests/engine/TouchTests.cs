@@ -185,6 +185,11 @@ public class TouchTests
         Assert.InRange(text.Extent.X, 70, 90);
     }
 
+    /// <summary>Regression: on systems with none of the game's usual fonts, all text was invisible.</summary>
+    [Fact]
+    public void AMissingFontIsReplacedByAnInstalledOne() =>
+        Assert.Contains(new Font("Missing.ttf,Missing.otf").Faces, face => face.ContainsGlyph('a'));
+
     /// <summary>Regression: a long Chinese text in large letters froze the game, because it filled the glyph atlas again and
     /// again.</summary>
     [Fact]

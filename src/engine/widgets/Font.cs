@@ -3,8 +3,9 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>A font: the first of these files that is installed, and the next ones for letters that it lacks. Written in layouts
-/// as "Inter-Bold.otf,NotoSansCJK-Bold.ttc:2", with the index of a face in a font collection after the colon.</summary>
+/// <summary>A font: the first of these files that is installed, and the next ones for letters that it lacks. If none of them is
+/// installed, a similar font. Written in layouts as "Inter-Bold.otf,NotoSansCJK-Bold.ttc:2", with the index of a face in a font
+/// collection after the colon.</summary>
 public sealed class Font(string files)
 {
     static readonly string[] folders =
@@ -51,7 +52,18 @@ public sealed class Font(string files)
                 list.Add(typeface);
         }
         if (list.Count > 0) return [.. list];
-        Log.WarnOnce("No font was found: install fonts-inter and fonts-noto-cjk.");
+        if (FindSubstitute() is { } substitute) return [substitute];
+        if (this == Regular) Log.ShowError("No text can be shown without a font: install fonts-inter and fonts-noto-cjk.");
         return [SKTypeface.Default];
+    }
+
+    /// <summary>Returns any installed font with Latin letters, preferably a plain sans-serif one.</summary>
+    SKTypeface? FindSubstitute()
+    {
+        string[] styles = ["Italic", "Oblique", "Mono", "Condensed", "Narrow", "Light", "Thin", "Black"];
+        bool isBold = files.Contains("Bold");
+        return installed.Keys.Where(name => Path.GetExtension(name).ToLowerInvariant() is ".ttf" or ".otf" or ".ttc")
+            .OrderBy(name => (!name.Contains("Sans"), name.Contains("Bold") != isBold, styles.Count(name.Contains), name.Length))
+            .Select(name => SKTypeface.FromFile(installed[name])).FirstOrDefault(face => face?.ContainsGlyph('a') == true);
     }
 }
