@@ -57,6 +57,7 @@ static class Lua
         if (language && json) return "";
         if (OperatingSystem.IsWindows()) return $"{(language ? "" : Names[0] + ", ")}{Json}.dll";
         if (OperatingSystem.IsMacOS()) return $"{(language ? "" : "brew install luajit, ")}luarocks install lua-cjson";
+        if (!File.Exists("/usr/bin/apt")) return $"{(language ? "" : "LuaJIT, ")}lua-cjson (Lua 5.1)";
         return $"sudo apt install{(language ? "" : " libluajit-5.1-2")} lua-cjson";
     }
 
@@ -72,11 +73,11 @@ static class Lua
     /// <summary>Address of the function that opens a native module, or 0 if it is not installed.</summary>
     internal static nint FindModule(string name, string file)
     {
-        string[] files = OperatingSystem.IsWindows()
-            ? [$"{file}.dll"]
-            : OperatingSystem.IsMacOS()
-                ? [$"{file}.so", $"/opt/homebrew/lib/lua/5.1/{file}.so", $"/usr/local/lib/lua/5.1/{file}.so"]
-            : [$"liblua5.1-{file}.so.0", $"liblua5.1-{file}.so.2", $"{file}.so"];
+        // Debian has file names of its own. Other systems keep modules in Lua's folders.
+        string[] folders = ["/usr/lib64", "/usr/lib", "/usr/local/lib", "/opt/homebrew/lib"];
+        string[] files = OperatingSystem.IsWindows() ? [$"{file}.dll"]
+            : [$"liblua5.1-{file}.so.0", $"liblua5.1-{file}.so.2", $"{file}.so",
+                .. folders.Select(folder => $"{folder}/lua/5.1/{file}.so")];
         foreach (string candidate in files)
             if (NativeLibrary.TryLoad(candidate, out nint module)
                 && NativeLibrary.TryGetExport(module, "luaopen_" + name, out nint opener))
