@@ -72,8 +72,9 @@ function MenuBar.ShowPages()
         if page then
             MarkSelected(row, page == script.page).Value = Texts.Get("Page" .. page)
             row.Size = Vector2(title.Extent.X, 32)
-            row.Clicked = function() Screen.Turn(page) end
         end
+        -- The last row only names the key, but may have been a page of the previous screen.
+        row.Clicked = page and function() Screen.Turn(page) end or nil
     end
     list.Count = #pages + 1
 end

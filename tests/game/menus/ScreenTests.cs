@@ -508,6 +508,17 @@ public sealed class ScreenTests : HeadlessGameTest
         Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
+    /// <summary>Regression: beside the last page, there was an invisible one of the previous screen.</summary>
+    [Fact]
+    public void AClickBesideThePagesDoesNothing()
+    {
+        LuaManager scripts = OpenMenus("Squad Men");
+        scripts.CallFunction("Screen.Open", "Cup");
+        Ticks(70);
+        Click(List("/pages").RowAt(2)!);
+        Assert.Equal("Cup", ((ScriptTable)scripts.CallFunction("Screen.Now")![0]!).Get<string>("page"));
+    }
+
     static ListView List(string place) =>
         App.Root.All<ListView>().First(list => list.Node.Path.EndsWith(place, StringComparison.Ordinal));
 
