@@ -51,13 +51,17 @@ function League:ShowRows()
     list.Changed = MenuBar.ShowHints
     list.Chosen = function() self:OpenLineUp(clubs[list.Selected + 1].id) end
     list.Count = #clubs
-    list:RowAt(Season.Place() - 1).Focused = true
+    -- A club whose line-up the user has just seen stays selected.
+    list:RowAt(Season.Place(self.lastClub) - 1).Focused = true
+    self.lastClub = nil
 end
 
 -- Opens the line-up of a club. While the marker moves to the next match, only skips that animation instead.
 function League:OpenLineUp(id)
     if self:Back() then return end
-    if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("OtherLineUp", id) end
+    if id == Club.now.slot then return Screen.Open("Squad", "LineUp") end
+    self.lastClub = id
+    Screen.Open("OtherLineUp", id)
 end
 
 -- Lists all honours that can be won. Those that have been won are bright, with the season.
