@@ -228,7 +228,7 @@ function Settings:Turn()
     self.names, ui:Find(Widget, "name").Visible, ui:Find(Text, "about").Visible = false, false, true
     local list = ui:Find(ListView, "list")
     ui:Find(ListView, "keys").Visible, list.Visible = page == "Keys", choices[page] ~= nil
-    ui:Find(Widget, "reading").Visible = false
+    ui:Find(Widget, "reading").Visible, ui:Find(Widget, "dark").Visible = false, Settings.IsInMatch() and page == "Keys"
     self:AskForKey()
     ui:Find(Text, "about").Value = ""
     local showsStadium = page == "Match" or page == "Picture"
