@@ -398,7 +398,13 @@ function Settings:Hints()
     if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, MenuBar.HintBack } end
     if self.asks then return { MenuBar.HintBack } end
     if self.page == "Keys" then return { { key = "Enter", pad = "A", text = "HintOtherKey" }, MenuBar.HintBack } end
-    return { { key = "← →", pad = "← →", text = "HintChange" }, MenuBar.HintBack }
+    -- The mouse drags the volumes.
+    if self.page == "Sound" and Input.UsesMouse then return { MenuBar.HintBack } end
+    local function Change()
+        local list = self.ui:Find(ListView, "list")
+        list:RowAt(list.Selected):Click()
+    end
+    return { { key = "← →", pad = "← →", text = "HintChange", call = Change }, MenuBar.HintBack }
 end
 
 return Settings

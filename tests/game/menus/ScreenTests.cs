@@ -440,6 +440,18 @@ public sealed class ScreenTests : HeadlessGameTest
         string Now() => row.Node.Require<Text>(text).Value;
     }
 
+    /// <summary>Regression: users with a mouse saw a button that did nothing.</summary>
+    [Fact]
+    public void TheHintBelowTheSettingsChangesTheSelectedOne()
+    {
+        OpenMenus("Settings Match");
+        Text value = List("SettingsPanel/list").RowAt(0)!.Node.Require<Text>("value");
+        string before = value.Value;
+        Click(List("/hints").RowAt(0)!);
+        Assert.NotEqual(before, value.Value);
+        Assert.Equal(0, List("SettingsPanel/list").Selected);
+    }
+
     /// <summary>Regression: after F11, the settings still showed the old value.</summary>
     [Fact]
     public void TheSettingsShowThatFullScreenWasToggledWithAKey()
