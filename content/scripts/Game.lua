@@ -168,7 +168,7 @@ function Game.PanelAddPackageAsyncCallBack() end
 function Game.ClosePanel(name) Screen.Uncover(name) end
 function Game.ClearAllPage() Screen.Close() end
 
--- The club whose captain is shown while the user signs in again, unless he wants to switch to another account.
+-- The club whose captain is shown while the user signs in again, but not when switching to another account.
 local previousClub
 function Game.ReloadModule() previousClub = Club.now end
 function Game.ShowCaptain(image)
@@ -185,7 +185,7 @@ function Game.ShowVersionUpdateWindow()
     LuaHelper.SendMessageCommand(NotiConst.Show_Update_Window)
 end
 
--- Offers a newer version of the program: once per version, or whenever the user has looked for one himself.
+-- Offers a newer version of the program: once per version, or whenever the user has looked for one.
 function Game.AskAboutProgram(isRequested)
     local manager = LuaHelper.GetMainManager().GameManager
     local version = Club.now and manager.Program:GetNewVersion(isRequested)

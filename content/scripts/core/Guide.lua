@@ -199,8 +199,8 @@ function Guide.TakesEnter()
     return (name ~= nil and not awaited and not opens or isEndKeyHeld) and MenuBar.IsKeyHeld()
 end
 
--- Ends the guide. Returns whether there was one. `leaves`: the user has only gone to another screen, and sees the rest when he
--- comes back.
+-- Ends the guide. Returns whether there was one. `leaves`: the user has only gone to another screen, and sees the rest after
+-- coming back.
 function Guide.End(leaves)
     if not name then return false end
     if Club.now and Club.now.seen[name] ~= true and (openTicks > seenAfter or not leaves) then

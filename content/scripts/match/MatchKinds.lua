@@ -74,7 +74,7 @@ local kinds = {
         setup = function(number) return EpisodeMatches.Setup(number) end, startsAtOnce = true,
     },
     practice = { define = 2, screen = "Squad" },
-    -- The user chooses which of his two teams he leads.
+    -- The user chooses between the first team and the reserves.
     friendly = { define = 8, screen = "Academy" },
     -- A match against a friend. The server chooses the row.
     friend = { define = 1, startsAtOnce = true, screen = "Online" },

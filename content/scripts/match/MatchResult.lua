@@ -67,7 +67,7 @@ function MatchResult.Apply(kind, own, other, records, left, penalties)
     return news
 end
 
--- Simulates the goals of the remaining minutes, which the user has left to his team.
+-- Simulates the goals of the remaining minutes, which the user has left to the computer.
 function MatchResult.SimulateRest(minute)
     local duration, midfield, front = 90, 6, 10
     local played = LuaHelper.GetMatchDataManager().MatchData
@@ -150,7 +150,7 @@ function MatchResult.Finish(given, reason, home, away)
         left = MatchResult.CorrectScore(own, other, MatchResult.GetForfeitScore(own.goals, other.goals)) or kind == "moment"
     end
     local news = MatchResult.Apply(kind, own.goals, other.goals, own.men, left, own.penalties - other.penalties)
-    -- Whether the user has given up, and not his friend.
+    -- Whether the user has given up, and not the friend.
     news.given = left or given and own.goals <= other.goals
     ContinueStory(kind, own, other)
     ClubStorage.Save()

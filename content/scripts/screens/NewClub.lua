@@ -1,4 +1,4 @@
--- Screen: at the first start, the user chooses his club in four steps. A footballer and the stand behind him show each choice at
+-- Screen: at the first start, the user creates a club in four steps. A footballer and the stand behind him show each choice at
 -- once.
 local NewClub = { view = "Home" }
 
@@ -77,7 +77,7 @@ function NewClub:Town(list)
         icon.Source = Club.CrestImage(Squads[slot].crest)
         row:Find(Text, "what").Value = Squads[slot].form
     end, function(slot)
-        -- If the user returns to this step, his other choices are kept.
+        -- If the user returns to this step, the other choices are kept.
         if slot ~= self.wish.slot then self:UseTown(slot) end
     end, self.wish.slot)
 end

@@ -51,8 +51,8 @@ sealed class LessonTask(LessonEvent script, MatchSimulation match, int side)
         _ => (user.Buttons & 1 << (int)script.Button) != 0,
     };
 
-    /// <summary>Whether the user has done what the event asks for. `isAnswered`: he has read the instruction and pressed
-    /// something, so the state of the controls counts.</summary>
+    /// <summary>Whether the user has done what the event asks for. `isAnswered`: the instruction has been read and something
+    /// was pressed, so the state of the controls counts.</summary>
     public bool IsDone(bool isAnswered) => isPlayed || script.Type switch
     {
         // The ball goes out of play before the signal of a goal arrives.

@@ -92,7 +92,7 @@ sealed class SceneRecorder(MatchSimulation match, IMatchInput source, IUserInput
         return true;
     }
 
-    /// <summary>Stops waiting for the user as soon as he moves the stick. Call once per tick, before the match
+    /// <summary>Stops waiting as soon as the user moves the stick. Call once per tick, before the match
     /// advances.</summary>
     public void Process() => IsWaiting &= !userInput.IsSteering;
 
