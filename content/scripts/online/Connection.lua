@@ -119,17 +119,31 @@ local function OfferServers()
     if not hasEntered and not ServerList.isShown then ServerList.Show() end
 end
 
--- Tells the user why the server has refused him, and lets him choose another one.
+-- Offers to play on this computer, which is always available with the same club, and stays selected.
+local function OfferThisComputer(title, text)
+    LuaHelper.GetPanelManager().UIManager:OpenWindow(title, text, Texts.Get("PlayHere"), function()
+        LuaHelper.GetMatchSetting():SetDefaultServerID("1")
+        ServerList.Show()
+        Begin(false)
+    end, Texts.Get("Later"), nil)
+end
+
+-- The server's reasons to refuse a user, as keys of texts.
+local refusals = { version = "WrongVersion", out = "SignInBanned", busy = "SignInBusy", disk = "SignInDisk" }
+
+-- Tells the user why the server has refused him. At the sign-in, lets him choose another one.
 local function ShowRefusal(why)
     EndAttempt()
     -- No panel may open on top of a match.
     if IsInMatch() then return Dialog.ShowTip(why) end
-    OfferServers()
+    if not hasEntered then
+        OfferServers()
+        return OfferThisComputer(Texts.Get("Tips"), Texts.Get(why))
+    end
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Texts.Get("Tips"), Texts.Get(why) })
 end
 
--- Tells the user that the server can't be reached: a friend's computer is off, or there is no network. Offers this computer
--- instead, which is always available with the same club, and stays selected.
+-- Tells the user that the server can't be reached: a friend's computer is off, or there is no network.
 local function ShowUnreachable()
     EndAttempt()
     local hasNetwork = Util.NetAvailable
@@ -137,12 +151,7 @@ local function ShowUnreachable()
     LuaHelper.GetGameSDKManager():OnRecordServerState(hasNetwork and "3" or "0")
     ServerList.Show()
     local key = hasNetwork and "FriendsOff" or "NoNetwork"
-    LuaHelper.GetPanelManager().UIManager:OpenWindow(Texts.Get(key, Main().IP), Texts.Get(key .. "How"),
-        Texts.Get("PlayHere"), function()
-            LuaHelper.GetMatchSetting():SetDefaultServerID("1")
-            ServerList.Show()
-            Begin(false)
-        end, Texts.Get("Later"), nil)
+    OfferThisComputer(Texts.Get(key, Main().IP), Texts.Get(key .. "How"))
 end
 
 -- Asks whether to trust a server whose key has changed. Only the user can know whether that was to be expected.
@@ -212,7 +221,7 @@ function Connection.OnTicket(answer)
         -- Another copy of the game runs the server on this computer, or its disk is full. This one then plays without a server.
         if Connection.IsLocal() then return Finish(false) end
         Main():CheckHotFix()
-        return ShowRefusal(answer.error == "version" and "WrongVersion" or "SignInFailed")
+        return ShowRefusal(refusals[answer.error] or "SignInFailed")
     end
     account = answer
     Main():LoginSuccess(true, "", "")
