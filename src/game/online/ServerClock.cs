@@ -67,8 +67,9 @@ public static class ServerClock
     /// <summary>Returns the time at the server, such as "20:15". Empty if it is the same as the local time.</summary>
     internal static string GetDisplayTime()
     {
-        // Difference in minutes up to which both times count as the same. Clocks are rarely accurate.
-        const double tolerance = 15;
+        // Difference in minutes up to which both times count as the same. Clocks are rarely accurate, and `zoneHours` leaves out
+        // the half hour of some time zones.
+        const double tolerance = 45;
         DateTime there = NowInServerZone.DateTime, here = FromUnixSeconds(LocalNow);
         return Math.Abs((there - here).TotalMinutes) < tolerance ? "" : there.ToString("HH:mm", CultureInfo.InvariantCulture);
     }
