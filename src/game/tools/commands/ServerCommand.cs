@@ -51,7 +51,8 @@ static class ServerCommand
             GameServer? server = LocalServer.Start(all, Print, judge, records).GetAwaiter().GetResult();
             if (server == null)
                 Console.Error.WriteLine(
-                    $"Port {ServerOptions.DefaultPort} is in use by a game or another server on this computer. Close it first.");
+                    $"Port {ServerOptions.DefaultPort} is in use by a game or another server on this computer. "
+                    + "Close it, start this server, and then the game again.");
             return server;
         }
         // For expected errors, such as a damaged file or a full disk, print only the message.
