@@ -44,7 +44,10 @@ function Story:Show(ui)
     end
     list.Chosen = function()
         -- The guide starts the first episode itself when it is told that the user has chosen it.
-        if list.Selected == 0 and Guide.IsAwaiting("watch") then return Guide.ReportAction("watch") end
+        if list.Selected == 0 and Guide.IsAwaiting("watch") then
+            self.watched = 1
+            return Guide.ReportAction("watch")
+        end
         local open, when = Availability(list.Selected + 1)
         if open then
             self.watched = list.Selected + 1
