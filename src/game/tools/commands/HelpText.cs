@@ -34,7 +34,7 @@ static class HelpText
         ("  --after SECONDS", "wait after the situation"),
         ("  --hold KEY,KEY", "hold keys from then on"),
         ("  --picture FILE.png", "save a screenshot and quit"),
-        ("  --series N", "save several screenshots"),
+        ("  --series N", "with --picture: save several screenshots"),
         ("  --every SECONDS", "time between them"),
         ("  --notes", "show what each player intends to do, as F4 does"),
         ("  --size WIDTHxHEIGHT", "window size"),

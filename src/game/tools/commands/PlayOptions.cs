@@ -55,7 +55,7 @@ sealed record PlayOptions
         PlayOptions options = new()
         {
             Seconds = given.Number("--seconds", 0.0), Picture = picture,
-            Series = given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = report,
+            Series = picture == null ? 1 : given.Number("--series", 1), Every = given.Number("--every", 0.1), Report = report,
             Time = time, Situation = situation, After = given.Number("--after", delay),
             Skill = given.Text("--skill", name => IsSkill(name)
                 || GameContent.Instance.Tables.TeamStrategySkill.Exists(row => row.Name == name)) ?? "",
