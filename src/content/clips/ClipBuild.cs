@@ -54,7 +54,7 @@ static class ClipBuild
         List<ClipSpec> specs = ReadSpecs(content);
         var clips = new ClipFile[specs.Count];
         Faults.RunAll(Enumerable.Range(0, specs.Count)
-            .Select(i => (Action)(() => clips[i] = Read(() => generator.Make(specs[i])))));
+            .Select(i => ContentFiles.WithLocation(specs[i].Name, () => clips[i] = generator.Make(specs[i]))));
         return clips;
     });
 

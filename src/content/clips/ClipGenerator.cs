@@ -24,12 +24,12 @@ sealed class ClipGenerator
         if (spec.Overlay != "")
         {
             if (keyPosesByName.GetValueOrDefault(spec.Overlay) is not { IsOverlay: true } overlayPoses)
-                throw new FormatException($"{spec.Name}: clips/poses has no key poses \"over {spec.Overlay}\"");
+                throw new FormatException($"clips/poses has no key poses \"over {spec.Overlay}\"");
             Point ball = spec.Touch < 0 ? default : GetBallKeys(spec, poses).First().Item2 - path.At(spec.Touch);
             var overlay = new AnimationOverlay(Rig, overlayPoses, path, spec.Touch, ball);
             for (int f = 0; f < poses.Length; f++) overlay.Apply(poses[f], f);
         }
-        else if (spec.Touch >= 0 || spec.Type is not "movement") throw new FormatException($"{spec.Name} has no key poses");
+        else if (spec.Touch >= 0 || spec.Type is not "movement") throw new FormatException("clips/poses has no key poses for it");
         FixFacing(spec, poses);
         return ClipFile.From(spec, poses, GetBallKeys(spec, poses));
     }
@@ -120,7 +120,7 @@ sealed class ClipGenerator
         double[] heights = [0.16, 0.55, 1.0, 1.35, 1.65];
         int touch = spec.Touch;
         Point Root(int f) => f >= 0 && f < poses.Length ? poses[f].Root.Flat
-            : throw new FormatException($"{spec.Name}: the ball is touched in frame {f} of {poses.Length}");
+            : throw new FormatException($"the ball is touched in frame {f} of {poses.Length}");
         double speed = (Root(touch) - Root(touch - 1)).Length * 100;
         switch (spec.Ball)
         {

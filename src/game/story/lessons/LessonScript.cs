@@ -58,8 +58,12 @@ sealed class LessonScript
     public LessonScene? Find(string id) =>
         Records.FirstOrDefault(record => record.GetAttribute("ID") == id) is { } found ? new(found) : null;
 
-    public static GuideEventType NameToEvent(string name) =>
-        Enum.TryParse(name, out GuideEventType type) && !char.IsAsciiDigit(name[0]) ? type : GuideEventType.None;
+    public static GuideEventType NameToEvent(string name)
+    {
+        if (Enum.TryParse(name, out GuideEventType type) && !char.IsAsciiDigit(name[0])) return type;
+        if (name != "") Log.Warn($"Lessons have no event \"{name}\".");
+        return GuideEventType.None;
+    }
 
     public static ButtonFunction BtnToFunction(string name) =>
         buttons.TryGetValue(name, out var entry) ? entry.Button : ButtonFunction.e_ButtonFunction_Size;
