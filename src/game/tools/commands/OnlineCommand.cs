@@ -51,31 +51,25 @@ static class OnlineCommand
     static void Print(OnlineGame game, CommandOptions options, int number)
     {
         List<double> lags = [.. game.InputLags.Order()];
-        double seconds = Math.Max(1, game.Seconds) * 2;
+        double lag = GetLag(50), highLag = GetLag(95),
+            predictions = GetRate(game.PredictionCount), rollbacks = GetRate(game.RollbackCount);
         int[] goals = game.Players[0].Result?.Goals ?? [0, 0];
-        var report = new
-        {
-            seed = options.Seed + number,
-            answer = lags.Count == 0 ? 0 : Math.Round(lags[lags.Count / 2]),
-            late = lags.Count == 0 ? 0 : Math.Round(lags[lags.Count * 95 / 100]),
-            guesses = Math.Round(game.PredictionCount / seconds, 2),
-            taken = Math.Round(game.RollbackCount / seconds, 2),
-            over = game.IsOver && game.Players.All(player => player.Result?.Counts == true),
-        };
-        if (options.Json)
-        {
-            Console.WriteLine(new JsonObject
+        string score = $"{goals[0]}-{goals[1]}";
+        bool counts = game.IsOver && game.Players.All(player => player.Result?.Counts == true);
+        Console.WriteLine(options.Json
+            ? new JsonObject
             {
-                ["seed"] = report.seed, ["answerMs"] = report.answer, ["answerMs95"] = report.late, ["guesses"] = report.guesses,
-                ["takenBack"] = report.taken, ["compared"] = game.Compared, ["differences"] = game.Differences,
-                ["score"] = $"{goals[0]}-{goals[1]}", ["counts"] = report.over,
-            }.ToJsonString());
-            return;
-        }
-        Console.WriteLine($"Match {number + 1}: {goals[0]}-{goals[1]}{(report.over ? "" : " (not counted)")}. "
-            + $"Input lag: median {report.answer} ms, 95th percentile {report.late}. "
-            + $"Per second: {report.guesses} predictions, {report.taken} rollbacks. "
-            + $"{game.Compared} states compared, {game.Differences} different.");
+                ["seed"] = options.Seed + number, ["inputLagMs"] = lag, ["inputLagMs95"] = highLag,
+                ["predictionsPerSecond"] = predictions, ["rollbacksPerSecond"] = rollbacks, ["compared"] = game.Compared,
+                ["differences"] = game.Differences, ["score"] = score, ["counts"] = counts,
+            }.ToJsonString()
+            : $"Match {number + 1}: {score}{(counts ? "" : " (not counted)")}. Input lag: median {lag} ms, "
+                + $"95th percentile {highLag}. Per second: {predictions} predictions, {rollbacks} rollbacks. "
+                + $"{game.Compared} states compared, {game.Differences} different.");
+
+        double GetLag(int percentile) => lags.Count == 0 ? 0 : Math.Round(lags[lags.Count * percentile / 100]);
+        // Per second and player.
+        double GetRate(int count) => Math.Round(count / (Math.Max(1, game.Seconds) * 2), 2);
     }
 
     static CommandOptions? Read(string[] arguments)
