@@ -48,10 +48,10 @@ sealed class FoulJudge
 
         SVector3 direction = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);
         SFix score = GetTackleBase(offender) + direction.Dot(victim.GetFacingSVector()) / 2 + SFix.kHalf;
-        if (score <= SFix.kOne) return;
+        if (score <= SFix.kOne || score < kPenaltyTackle && IsInAttackedBox(victim)) return;
 
         Record(victim, offender);
-        Foul.severity = score < kPenaltyTackle && IsInAttackedBox(victim) ? 0 : GetSeverity(victim, offender, score);
+        Foul.severity = GetSeverity(victim, offender, score);
         // If another player has the ball, play goes on even after the worst tackle: its card is shown later.
         Foul.advantage = victim != match.GetPossessionPlayer()
             || score <= kRedTackle && victim != victim.GetTeam().GetControlledPlayer();

@@ -277,6 +277,24 @@ public class MatchRefereeTests
         game.StepUntil(game.match.IsClockRunning, 2000);
     }
 
+    /// <summary>Regression: such a slide during an advantage erased the foul before it, and with it the penalty.</summary>
+    [Fact]
+    public void ALightSlideInTheAreaIsNoFoulAndLeavesTheLastOneAsItWas()
+    {
+        TestGame game = new TestGame().Play();
+        MatchTeam attackers = game.match.GetTeam(0)!, defenders = game.match.GetTeam(1)!;
+        MatchPlayer offender = defenders.GetPlayerAt(3), tackler = defenders.GetPlayerAt(4), victim = attackers.GetPlayerAt(7);
+        game.Foul(offender, attackers.GetPlayerAt(8), 450000, 10000);
+        victim.PlaceAndFace(new FixVector3(470000, 0, 0), new FixVector3(480000, 0, 0));
+        // The tackler comes from the front and from the side.
+        tackler.SetBodyPosition(new FixVector3(475000, 8500, 0));
+        tackler.GetPlayback().actionType = PlayerActionType.Sliding;
+        tackler.GetPlayback().contactFrame = -1;
+        game.Referee.JudgeContactFoul(victim, tackler, 3);
+        Assert.Same(offender, game.Referee.GetFoulOffender());
+        Assert.True(game.Referee.GetFoulSeverity() > 0);
+    }
+
     /// <summary>Regression: when two players fouled together, the referee blamed them in turn, in every step, and both were sent
     /// off.</summary>
     [Fact]
