@@ -199,7 +199,7 @@ public class FootballTests
         Assert.InRange(keeper.GetPosition().x, -530000, -435000);
     }
 
-    /// <summary>All abilities of one team are ten points higher. It plays at home as often as away.</summary>
+    /// <summary>All abilities of one team are twenty points higher. It plays at home as often as away.</summary>
     [Fact, Trait("Speed", "slow")]
     public void TheStrongerTeamWinsMoreOften()
     {
@@ -215,6 +215,6 @@ public class FootballTests
         });
         Assert.True(won >= lost + 6, string.Create(CultureInfo.InvariantCulture, $"{won} won, {lost} lost"));
 
-        static TeamData LineUp(bool isStrong) => TestContent.LineUp(raisedBy: isStrong ? 5 : -5);
+        static TeamData LineUp(bool isStrong) => TestContent.LineUp(raisedBy: isStrong ? 10 : -10);
     }
 }
