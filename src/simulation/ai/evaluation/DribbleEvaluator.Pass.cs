@@ -233,7 +233,16 @@ public static partial class DribbleEvaluator
         flight = SFix.Max(SFix.Min(flight, SFix.kDotSeven), lead + SFix.kDotTwo);
         if (speed > 50000) target = position + velocity * flight;
         SFix pull = SFix.Clamp(flight / (lead + SFix.kDotOne), SFix.kDotSeven, SFix.kOne);
-        return passer.GetPosition() + (target - passer.GetPosition()) * pull;
+        return KeepInsideLines(passer.GetMatch(), passer.GetPosition() + (target - passer.GetPosition()) * pull);
+    }
+
+    /// <summary>Returns `target` or, if it is too close to a line, a point further inside. Otherwise the ball would go out before
+    /// the receiver can stop it, above all when the taker of a throw-in gets it straight back.</summary>
+    static FixVector3 KeepInsideLines(MatchSimulation match, FixVector3 target)
+    {
+        const long margin = 25000;
+        long x = match.Defines.pitchHalfWL - margin, y = match.Defines.pitchHalfHL - margin;
+        return new(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z);
     }
 
     /// <summary>Returns where the receiver will be when a high ball comes down. He is not expected to keep his current run for

@@ -182,6 +182,22 @@ public class DribbleEvaluatorTests
         Assert.Equal(0, direction.y);
     }
 
+    /// <summary>Regression: every ninth throw-in was played back to the thrower, past him and out.</summary>
+    [Theory]
+    [InlineData(15, 33.3)]
+    [InlineData(52.5, 10)]
+    public void PassesToATeammateOnALineStayOnThePitch(double x, double y)
+    {
+        var situation = new Situation();
+        var passer = situation.Place(0, 6, x - 3, y - 8);
+        var receiver = situation.Place(0, 9, x, y);
+        situation.Ball(x - 2.7, y - 8);
+        var target = DribbleEvaluator.EvaluatePassTarget(passer, SpecialMoveCommand.None, PlayerActionType.ShortPass,
+            new PlayerPairMotion { aimDirection = FixVector3.UnitY, autoDirection = 1, autoPower = 1 }, receiver, false);
+        Assert.InRange(target.x, 0, 510000);
+        Assert.InRange(target.y, 0, 310000);
+    }
+
     [Fact]
     public void ThroughBallsArePlayedAheadOfTheRunnerUnlessTheWayIsBlocked()
     {
