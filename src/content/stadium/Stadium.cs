@@ -49,6 +49,9 @@ sealed class Stadium
     void Build(string[] line)
     {
         float N(int i) => Number.ParseFloat(line[i]);
+        string[] sides = line[1].Split(',');
+        if (sides.FirstOrDefault(side => !sideNames.Contains(side)) is string unknown)
+            throw new ContentException($"scene/stadium.txt: the side {unknown} is unknown");
         if (line[0] is "banner" or "cloth")
         {
             int edge = Array.IndexOf(sideNames, line[1]);
@@ -57,7 +60,6 @@ sealed class Stadium
             banners.Add(line, Corner(edge, outward), Corner(edge + 1, outward), top, height);
             return;
         }
-        string[] sides = line[1].Split(',');
         for (int edge = 0; edge < 8; edge++)
         {
             if (!sides.Contains(sideNames[edge])) continue;
