@@ -119,8 +119,9 @@ public sealed partial class SHumanoidInfo
         float wantedHip = Arc((d * d + upper * upper - lower * lower) / (2 * d * upper));
         float wantedBend = Arc((upper * upper + lower * lower - d * d) / (2 * upper * lower));
 
-        // A straight leg has no bend axis: bend it forwards.
-        Vector3 bendAxis = Axis(a - t, k - t) ?? Vector3.Transform(Vector3.UnitX, thighTurn);
+        // A straight leg has no bend axis, and that of an overstretched knee points the other way. Bend both forwards.
+        Vector3 forwards = Vector3.Transform(Vector3.UnitX, thighTurn), bendAxis = Axis(a - t, k - t) ?? forwards;
+        if (Vector3.Dot(bendAxis, forwards) < 0) (bendAxis, hip, bend) = (-bendAxis, -hip, MathF.Tau - bend);
         Quaternion local = Quaternion.Inverse(thighTurn);
         Quaternion turn = thigh.Rotation * Turn(Vector3.Transform(bendAxis, local), wantedHip - hip);
         if (Axis(a - t, target - t) is { } swingAxis) turn *= Turn(Vector3.Transform(swingAxis, local), swing);

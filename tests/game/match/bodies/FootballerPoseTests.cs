@@ -50,6 +50,21 @@ public sealed class FootballerPoseTests : HeadlessGameTest
         Assert.Equal(moved, ankle.WorldPosition);
     }
 
+    [Theory]
+    [InlineData(-3)]
+    [InlineData(3)]
+    public void KneesBendForwardsEvenIfTheClipOverstretchesThem(float angle)
+    {
+        Vector3 At(int bone) => rig.Bones[bone].WorldPosition;
+        rig.PlantsFeet = false;
+        rig.Bones[SHumanoidInfo.LeftKnee].Angles = new(angle, 0, 0);
+        rig.SetTouchIK(AnimIkFoot.Left, new(0, 0.2f, 0));
+        rig.OnPosed();
+        App.Tick();
+        Vector3 middle = (At(SHumanoidInfo.LeftThigh) + At(SHumanoidInfo.LeftAnkle)) / 2;
+        Assert.True(At(SHumanoidInfo.LeftKnee).Z < middle.Z - 0.1f, "The knee bends backwards.");
+    }
+
     /// <summary>The body moves on over the planted foot until the clip lifts the foot.</summary>
     [Fact]
     public void APlantedFootStaysInPlace()
