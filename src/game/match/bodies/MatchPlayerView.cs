@@ -174,13 +174,16 @@ public sealed class MatchPlayerView : BodyView
         humanoidInfo.SetAirIK(next.foot, step * ((pace - 1) * share));
     }
 
+    /// <summary>Moves the foot to the ball. Clips for the feet are also used for balls at the height of the chest or head, which
+    /// the body meets without the foot.</summary>
     void LeadFootToBall(ClipPlayback playback)
     {
+        const long maxLift = 6000;
         string node = playback.anim.Info.contactNode;
         float part = !playback.HasContactFrame() || !node.Contains("ankle") ? 0
             : playback.frame < playback.contactFrame ? playback.frame / (float)playback.contactFrame
             : 1 - (playback.frame - playback.contactFrame) * 0.125f;
-        if (part > 0)
+        if (part > 0 && playback.fitOffset.z < maxLift)
         {
             // Offset that remains after the whole body has been moved towards the ball.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();

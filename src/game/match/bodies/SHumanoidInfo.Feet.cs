@@ -36,13 +36,23 @@ public sealed partial class SHumanoidInfo
 
     void PlaceFeet()
     {
-        if (touchIKSide != AnimIkFoot.None) SolveLegIK(touchIKSide, Ankle(touchIKSide) + touchIKOffset);
+        if (touchIKSide != AnimIkFoot.None) SolveLegIK(touchIKSide, GetTouchTarget());
         if (groundIKSide != AnimIkFoot.None)
             SolveLegIK(groundIKSide, Vector3.Lerp(Ankle(groundIKSide), GetPinnedPosition(), groundIKWeight));
         if (enableAirIK && airIKSide != AnimIkFoot.None) SolveLegIK(airIKSide, Ankle(airIKSide) + airIKOffset * airIKBias);
         UpdateFoot(ref leftFoot, AnimIkFoot.Left);
         UpdateFoot(ref rightFoot, AnimIkFoot.Right);
         lastRoot = Node.WorldPosition;
+    }
+
+    /// <summary>Returns where the ankle has to be to meet the ball. A foot that is still swinging back stays so far below the hip
+    /// that the leg does not turn over.</summary>
+    Vector3 GetTouchTarget()
+    {
+        const float minBelowHip = 0.4f;
+        Vector3 ankle = Ankle(touchIKSide), target = ankle + touchIKOffset;
+        float highest = Bones[touchIKSide == AnimIkFoot.Left ? LeftThigh : RightThigh].WorldPosition.Y - minBelowHip;
+        return target with { Y = Math.Min(target.Y, Math.Max(ankle.Y, highest)) };
     }
 
     // Players run faster or slower than their clips and are steered towards the ball. Still, feet on the ground must not slide.

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Simulation;
 
 namespace Game.Tests;
 
@@ -42,5 +43,28 @@ public sealed class MotionTests : HeadlessGameTest
         Assert.True(count > 1000, "Hardly any foot touched the ground.");
         Assert.True(totalSpeed / count < 0.8, $"Feet on the ground slide at {totalSpeed / count:0.00} m/s.");
         Assert.True(minHeight > 0.065, $"An ankle was only {minHeight:0.000} m above the ground.");
+    }
+
+    /// <summary>Clips for the feet are also used for higher balls, which players meet with the chest or the head.</summary>
+    [Fact]
+    public void NobodyLiftsAFootToHisHead()
+    {
+        const int touches = 3, maxTicks = 4000;
+        OpenMatch(new() { UserSide = -1, Seed = 1, StartAt = 5000 });
+        HashSet<ulong> highBalls = [];
+        for (int t = 0; t < maxTicks && highBalls.Count < touches; t++)
+        {
+            App.Tick();
+            foreach (MatchPlayerView view in Launch.Instance!.Scene!.Players)
+            {
+                ClipPlayback playback = view.Player.GetPlayback();
+                if (playback.fitOffset.z < 10000 || !playback.anim.Info.contactNode.Contains("ankle")) continue;
+                highBalls.Add(playback.clockMark);
+                float HeightOf(int bone) => view.GetHumanoidInfo().Bones[bone].WorldPosition.Y;
+                float foot = Math.Max(HeightOf(SHumanoidInfo.LeftAnkle), HeightOf(SHumanoidInfo.RightAnkle));
+                Assert.True(foot < HeightOf(SHumanoidInfo.Middle) - 0.2f, $"A foot is {foot:0.00} m high.");
+            }
+        }
+        Assert.Equal(touches, highBalls.Count);
     }
 }
