@@ -61,7 +61,7 @@ public partial class Text : Widget
         {
             if (layout.LetterSize > 0) layout.Update(layout.LetterSize, bold, layout.Unit);
             else layout.Update(PixelSize(1), bold, fontSize / PixelSize(1));
-            return layout.Extent * (fontSize / layout.LetterSize);
+            return layout.Extent * layout.Unit;
         }
     }
 

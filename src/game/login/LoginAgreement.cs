@@ -9,6 +9,8 @@ sealed class LoginAgreement
     /// <summary>Continues signing in, when a user who clicked Play has accepted the agreement.</summary>
     readonly Action accepted;
     string agreementText = "", privacyText = "";
+    /// <summary>Width of the checkbox without the words beside it.</summary>
+    readonly float boxWidth;
 
     internal bool IsAccepted => agreementBox.Selected;
 
@@ -17,6 +19,7 @@ sealed class LoginAgreement
         (this.panel, this.accepted) = (panel, accepted);
         agreementBox = panel.Require<Widget>("n43/btn1");
         agreedFocus = agreementBox.Pages("focus");
+        boxWidth = agreementBox.Size.X;
         agreementBox.Selected = GameSettings.Instance.GetAgreenmentState();
         ShowAgreed();
         agreementBox.Clicked = () =>
@@ -34,15 +37,15 @@ sealed class LoginAgreement
         panel.SetClick("n56/n58", CloseAgreementPrompt);
         panel.SetClick("n56/n59", AcceptAgreement);
         panel.Require<Widget>("n43").Visible = false;
-        LayOutAgreement();
     }
 
-    /// <summary>Lays out a sentence with two links, whose length depends on the language.</summary>
+    /// <summary>Lays out a sentence with two links. Its length depends on the language and, because letters are rendered at
+    /// whole pixels, also on the size of the window.</summary>
     void LayOutAgreement()
     {
         const float margin = 6;
         Node row = panel.Require<Node>("n43");
-        float at = agreementBox.At.X + agreementBox.Size.X + margin;
+        float at = agreementBox.At.X + boxWidth + margin;
         foreach (string name in (ReadOnlySpan<string>)["say1", "btn2", "say2", "btn3"])
         {
             Widget part = row.Require<Widget>(name);
@@ -64,7 +67,12 @@ sealed class LoginAgreement
 
     void ShowAgreed() => agreementBox.Node.Require<Widget>("icon").Visible = agreementBox.Selected;
 
-    internal void UpdateFocus() => agreedFocus.Index = agreementBox.Focused ? 1 : 0;
+    /// <summary>Call in each tick while the panel is visible.</summary>
+    internal void Update()
+    {
+        LayOutAgreement();
+        agreedFocus.Index = agreementBox.Focused ? 1 : 0;
+    }
 
     internal void OpenAgreementPrompt() => panel.UIPanel!.Pages("win").Index = 1;
     void CloseAgreementPrompt() => panel.UIPanel!.Pages("win").Index = 0;

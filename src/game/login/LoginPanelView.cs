@@ -64,7 +64,7 @@ public sealed class LoginPanelView : View
     protected override void OnUpdate()
     {
         if (!isShown) return;
-        agreement.UpdateFocus();
+        agreement.Update();
         progress.Update();
     }
 
