@@ -141,10 +141,10 @@ function MatchResult.Finish(given, reason, home, away)
     -- Ending a practice match early has no consequences.
     if (kind == "practice" or kind == "friendly") and given then return CurrentMatch.Leave(MatchKinds.Get("screen")) end
     if kind == "drill" then return Academy.FinishDrill(given) end
-    -- The first match does not count: ended early, it keeps its score.
-    local isForfeited, left = given and kind ~= "first", false
+    -- The first match does not count: ended early, it keeps its score, but has no statistics and no best player.
+    local endedEarly, left = given and kind == "first", false
     if kind == "friend" then FriendMatch.ApplyResult(own, other)
-    elseif isForfeited then
+    elseif given and not endedEarly then
         -- Users who are far behind may leave without consequences: the score and what the players learn count as usual. A moment
         -- has to be played to its end.
         left = MatchResult.CorrectScore(own, other, MatchResult.GetForfeitScore(own.goals, other.goals)) or kind == "moment"
@@ -154,20 +154,19 @@ function MatchResult.Finish(given, reason, home, away)
     news.given = left or given and own.goals <= other.goals
     ContinueStory(kind, own, other)
     ClubStorage.Save()
-    local best = Club.Player(not left and not CurrentMatch.leadsOtherClub and own.best or 0)
+    local best = Club.Player(not left and not endedEarly and not CurrentMatch.leadsOtherClub and own.best or 0)
     if best then Home.best = best.id end
     Screen.Open("Result", {
         isAway = side == 1,
         own = ShownTeam(own, played:GetUserTeamName(), Club.now.slot),
         other = ShownTeam(other, played:GetTeamData(1 - side).Name, CurrentMatch.teams[2].club),
-        -- The first match has no statistics if it was ended early.
-        figures = not (kind == "first" and given) and played:GetMatchEndTeamStatistical() or nil,
+        figures = not endedEarly and played:GetMatchEndTeamStatistical() or nil,
         best = best and { man = best, rating = own.rating, ofAll = own.rating >= other.rating, praise = own.praise },
         news = MatchNews.Get(kind, news),
         -- If this match has earned an episode, the episode comes first, and the scout's player after it.
         scouted = news.scouted ~= nil and Story.GetWaitingEpisode() == 0,
         back = MatchKinds.Get("screen") or "Home",
-        ending = Ending(home, away), given = isForfeited and (reason == 3 and "RGiveUp" or "GivenUp"),
+        ending = Ending(home, away), given = given and not endedEarly and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
     -- Tells the user who has given up or lost the connection.
     if kind == "friend" and given then LuaHelper.GetPanelManager():OpenSpecWindow(reason) end
