@@ -10,7 +10,7 @@ return {
     { short = "JOR", gain = 0,  x = 0.7, y = -2.65 },
     { short = "OAK", gain = -1, x = -0.25, y = 2.1 },
     { short = "BLU", gain = 4,  x = 3.9, y = 0.35 },
-    { short = "YEW", gain = -2, x = -1.9, y = 2.1 },
+    { short = "YEW", gain = -2, x = -2.1, y = 2.1 },
     { short = "DUN", gain = -6, x = -3.55, y = 0.75 },
     { short = "IRO", gain = 0,  x = -3.3, y = -1.55 },
     { short = "NET", gain = -4, x = -0.75, y = 0.55 },
