@@ -52,7 +52,7 @@ function League:ShowRows()
     list.Chosen = function() self:OpenLineUp(clubs[list.Selected + 1].id) end
     list.Count = #clubs
     -- A club whose line-up the user has just seen stays selected.
-    list:RowAt(Season.Place(self.lastClub) - 1).Focused = true
+    list:RowAt((Season.Place(self.lastClub) or Season.Place()) - 1).Focused = true
     self.lastClub = nil
 end
 
