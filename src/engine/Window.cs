@@ -155,8 +155,24 @@ static unsafe class Window
     /// another program takes no time.</summary>
     internal static void ToggleFullScreen()
     {
+        if (App.IsFullScreen) sizeBefore = (Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
         Raylib.ToggleBorderlessWindowed();
+        if (!App.IsFullScreen) ShrinkToMonitor();
         Measure();
+    }
+
+    /// <summary>Size of the window before it became full screen.</summary>
+    static (int Width, int Height) sizeBefore;
+
+    /// <summary>Makes a window that was larger than its monitor smaller, so that the user can reach all of it.</summary>
+    static void ShrinkToMonitor()
+    {
+        int monitor = Raylib.GetCurrentMonitor(), width = Raylib.GetMonitorWidth(monitor),
+            height = Raylib.GetMonitorHeight(monitor);
+        if (width == 0 || sizeBefore.Width <= width && sizeBefore.Height <= height) return;
+        Vector2 corner = Raylib.GetMonitorPosition(monitor);
+        Raylib.SetWindowSize(width * 9 / 10, height * 9 / 10);
+        Raylib.SetWindowPosition((int)corner.X + width / 20, (int)corner.Y + height / 20);
     }
 
     internal static void SetIcon(Texture icon)
