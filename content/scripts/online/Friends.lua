@@ -45,11 +45,11 @@ end
 
 -- Tells the user what has become of an invitation. If he has accepted one too late, invites that friend in return.
 function Friends.OnAnswered(answer)
-    local from = acceptedFrom
-    acceptedFrom = nil
-    if answer.yes then return end
-    if answer.expired then return from and from.user == answer.user and Friends.Invite(from) end
-    Dialog.ShowTip(answer.busy and "InviteBusy" or "InviteNo")
+    if answer.expired then
+        local friend = acceptedFrom
+        acceptedFrom = nil
+        if friend and friend.user == answer.user then Friends.Invite(friend) end
+    elseif not answer.yes then Dialog.ShowTip(answer.busy and "InviteBusy" or "InviteNo") end
 end
 
 -- Tells the user during a match who has invited him. Does not ask: the key for a pass could accept by accident and abandon that

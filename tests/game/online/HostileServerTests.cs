@@ -136,6 +136,16 @@ public sealed class HostileServerTests : CleanInstallTest
         Tell("OnInvited", 11);
         Assert.True(CmWaitView.Instance!.IsAsking);
 
+        // The server does not know this invitation, as if it had expired. Accepting it invites the friend in return.
+        WaitUntilRead();
+        Tester.PressAndWait("Escape");
+        Tell("OnInvited", 12);
+        WaitUntilRead();
+        Input.Set("key:Enter", 1);
+        string invited = string.Format(LTLocalization.GetText("Invited"), "Eve 12");
+        WaitUntil(() => App.Root.All<Text>().Any(text => text.Value == invited), "The friend was not invited in return.");
+        Input.Set("key:Enter", 0);
+
         static void Tell(string what, int user) =>
             Util.CallMethod("Friends", what, new Dictionary<string, object> { ["user"] = user, ["name"] = $"Eve {user}" });
     }
