@@ -15,9 +15,11 @@ local function Sentences(fixture)
     local other, row = Season.Place(fixture.other)
     local how
     if row.played == 0 then how = Texts.Get("HowFirst", Squads[id].form)
+    elseif row.won == row.played and row.played == 2 then how = Texts.Get("HowBoth", Squads[id].form)
     elseif row.won == row.played and row.played > 1 then how = Texts.Get("HowAll", Squads[id].form, Texts.Number(row.played))
     elseif row.lost == row.played and row.played > 1 then how = Texts.Get("HowNone", Squads[id].form)
     elseif row.form[#row.form] == "won" then how = Texts.Get("HowWon", Squads[id].form)
+    elseif other == 1 then how = Texts.Get("HowTop", Squads[id].form)
     else how = Texts.Get("HowPlace", Squads[id].form, Texts.Ordinal(other)) end
 
     local ownPlace, theirPlace = Season.PlacesAfter(1, 0)
