@@ -1,3 +1,4 @@
+using System.Text.RegularExpressions;
 using Engine;
 using LuaFramework;
 
@@ -82,6 +83,27 @@ public sealed class FrameworkTests : HeadlessGameTest
             LTLocalization.languageName = usual;
             LTLocalization.Init();
         }
+    }
+
+    /// <summary>The sentences of lessons, guides and the story are their own keys, so changing one loses its
+    /// translation.</summary>
+    [Fact]
+    public void EveryTextAndSentenceIsTranslated()
+    {
+        string folder = GameContent.FindFolder();
+        var english = Read("english").Keys;
+        var chinese = Read("chinese").Keys;
+        var sentences = new[] { ("SceneFirstMatchPrefab", "*.xml"), ("guideprefab", "*.txt"), ("story", "*.txt") }
+            .SelectMany(part =>
+                Directory.EnumerateFiles(Path.Combine(folder, part.Item1), part.Item2, SearchOption.AllDirectories))
+            .SelectMany(file => Regex.Matches(File.ReadAllText(file),
+                "\\b(Text[1-3]?|text|says|Near|Title|Score|Reward)=\"([^\"]*[a-z][^\"]*)\""))
+            .Select(match => match.Groups[2].Value).ToArray();
+        Assert.True(sentences.Length > 80);
+        Assert.Equal([], english.Concat(sentences).Except(chinese));
+
+        Dictionary<string, string> Read(string language) =>
+            LTLocalization.Read(language, File.ReadAllText(Path.Combine(folder, "texts", language + ".csv")));
     }
 
     [Theory]
