@@ -2,10 +2,13 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>The key hints at the lower left, and the note that the computer plays. The hints are shown at the start of the
-/// match, whenever the user takes a restart, and while skills are still new to the user.</summary>
+/// <summary>The key hints at the lower right, and the note at the lower left that the computer plays. The hints are shown at the
+/// start of the match, whenever the user takes a restart, and while skills are still new to the user.</summary>
 public sealed class KeysRow : MatchPart
 {
+    /// <summary>Distance of both texts from the edge, and width of the note, in design pixels.</summary>
+    const float sideMargin = 64, noteWidth = 280;
+
     float hintSeconds = 25;
     ControlMode pendingMode;
     float pendingSeconds;
@@ -37,9 +40,19 @@ public sealed class KeysRow : MatchPart
         bool mustShoot = ContrlType == ControlMode.OwnRestart && hud.Lesson.highLightBtn == ButtonFunction.e_ButtonFunction_Shot;
         FadeHints(isWanted, isBeforeKickOff ? MatchKeys.Always
             : mustShoot ? MatchKeys.Penalty : MatchKeys.GetKeys(ContrlType, match), skill);
-        bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.TutorialPages.IsOpen && !hud.TouchControls.AreShown;
+        bool showsNote = computerPlays && !hud.Captions.IsShown && !hud.TutorialPages.IsOpen && !hud.TouchControls.AreShown
+            && !IsNameAt(0, sideMargin + noteWidth);
         autoPlayNoteAlpha = MoveTowards(autoPlayNoteAlpha, showsNote ? 1 : 0, 3);
         (autoPlayNote.Alpha, autoPlayNote.Visible) = (autoPlayNoteAlpha, autoPlayNoteAlpha > 0);
+    }
+
+    /// <summary>Whether the name of the user's player is at the lower edge between these positions, on top of other
+    /// text.</summary>
+    bool IsNameAt(float left, float right)
+    {
+        const float textHeight = 64, halfName = 50;
+        return hud.Heads.GetHeadBar(match.GetUserPlayer())?.TextPosition is { } name && name.Y > main.Size.Y - textHeight
+            && name.X > left - halfName && name.X < right + halfName;
     }
 
     /// <summary>Whether there is room for the hints. During lessons they are only shown for restarts other than
@@ -49,7 +62,8 @@ public sealed class KeysRow : MatchPart
         bool takesRestart = ContrlType == ControlMode.OwnRestart
             && match.GetReferee().GetRestartState().kind != SetPieceType.KickOff;
         return !hud.TouchControls.AreShown && !hud.TimeOuts.IsRunning && (!hud.IsLesson || takesRestart)
-            && hud.Tutorial.ActiveLayers == TutorialLayers.None;
+            && hud.Tutorial.ActiveLayers == TutorialLayers.None
+            && !IsNameAt(main.Size.X - sideMargin - keyGuide.Width, main.Size.X);
     }
 
     /// <summary>Fades the hints in or out. Hints for other keys fade in after the old ones have faded out. A new label for the
@@ -65,8 +79,8 @@ public sealed class KeysRow : MatchPart
         }
         (keyGuide.Row.Alpha, keyGuide.Row.Visible) = (keysAlpha, keysAlpha > 0);
         // Large text must not reach the radar.
-        const float leftMargin = 64, radarMargin = 12;
-        float availableWidth = main.Size.X / 2 - leftMargin - hud.Radar.Width / 2 - radarMargin;
+        const float radarMargin = 12;
+        float availableWidth = main.Size.X / 2 - sideMargin - hud.Radar.Width / 2 - radarMargin;
         keyGuide.Row.Node.Scale = new(Math.Min(1, availableWidth / Math.Max(1, keyGuide.Width)));
     }
 
