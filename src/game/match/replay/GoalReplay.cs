@@ -96,9 +96,10 @@ public sealed class GoalReplay
     {
         // Stored now: by the time of the goal, the current restart is the next kick-off.
         RestartState restart = runner.Match.GetReferee().GetRestartState();
+        // Only the first shot is the penalty itself. Others are rebounds.
+        wasPenalty = restart.kind == SetPieceType.Penalty && shotTime <= restart.beginTime;
         // A direct free kick was not preceded by a pass.
         (shotTime, shotPassTime, shooter) = (time, passTime < restart.beginTime ? time : passTime, player);
-        wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline;
     }
 
     internal void RememberGoal(ulong time) => goalTime = time;
