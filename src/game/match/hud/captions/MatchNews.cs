@@ -48,11 +48,15 @@ public sealed class MatchNews : MatchPart
 
     void PeriodEnds(MatchPeriod period)
     {
+        const ulong minTime = 1000;
+        MatchReferee referee = match.GetReferee();
+        // If the match ends with the replay of a goal, the result appears at once, and the board would only flash.
+        if (referee.IsMatchOver && referee.GetRestartState().startTime < match.GetMatchTimeMs() + minTime) return;
         string head = period switch
         {
             MatchPeriod.FirstHalf => LTLocalization.GetText("HalfTime"),
             // If the match is not over, the score is level, and extra time or a penalty shoot-out follows.
-            _ when match.GetReferee().IsMatchOver => GetResultTitle(match.GetStatistics()),
+            _ when referee.IsMatchOver => GetResultTitle(match.GetStatistics()),
             MatchPeriod.SecondExtraTime => LTLocalization.GetText("ShootOut"),
             _ => LTLocalization.GetText("ExtraTime"),
         };
