@@ -19,8 +19,8 @@ static class SituationFinder
     {
         const ulong openPlay = 30000, maxTime = 1800000, maxTimeForSkill = 300000;
         if (situation == MatchSituation.Play) return openPlay;
-        // A recording is only one match.
-        int matches = setup.Recording == null ? 40 : 1;
+        // A recording is only one match. Red cards are rare.
+        int matches = setup.Recording != null ? 1 : situation == MatchSituation.RedCard ? 500 : 40;
         string name = skill == "" ? $"{situation}" : skill;
         if (skill != "") setup = setup with { KnowsMoves = true };
         for (int i = 0; i < matches; i++, setup = setup with { Seed = setup.Seed + 1 })
