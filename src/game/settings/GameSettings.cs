@@ -51,7 +51,7 @@ public sealed partial class GameSettings
     /// third. Up to 150, opponents see and react no faster than humans.</summary>
     internal static readonly int[] Levels = [60, 80, 100, 140, 180];
     public int AILevel => Levels[Math.Min(MatchDifficulty, Levels.Length - 1)];
-    /// <summary>Whether stamina is shown as a number.</summary>
+    /// <summary>Whether changes of stamina are shown as numbers above the players.</summary>
     public bool DamageNumShowMode { get; private set; }
     /// <summary>Whether lines on the grass show who runs where in a rehearsed move.</summary>
     public bool TacticLineShowMode { get; private set; }
