@@ -356,7 +356,8 @@ function Settings:ShowKeys()
                 KeyChoice.ResetToDefaults()
                 self:ShowKeys()
                 Dialog.ShowTip("KeysAreAsAtFirst")
-            elseif key[2] ~= "Pause" then
+            elseif key[2] == "Pause" then Dialog.ShowTip("KeyFixed")
+            else
                 -- The key that has opened the question is not the answer.
                 self.opened = Input.Newest
                 self:AskForKey(key, 2)
