@@ -190,7 +190,7 @@ function Home:ShowFigures()
     for _, player in ipairs(now.men) do
         if player.out > 0 then table.insert(banned, player) end
     end
-    Set("fit", #banned == 0 and Texts.Get("AllFit") or #banned == 1 and Texts.Get("BannedOne", banned[1].name)
+    Set("fit", #banned == 0 and Texts.Get("Formation") or #banned == 1 and Texts.Get("BannedOne", banned[1].name)
         or Texts.Get("BannedMany", Texts.Number(#banned)))
 end
 
