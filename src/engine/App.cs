@@ -52,6 +52,12 @@ public static class App
         }
     }
     static bool isFullScreen;
+    /// <summary>Enlarges the window by the scale factor of the desktop, so that text is as large as in other programs.</summary>
+    public static void ApplyDesktopScale()
+    {
+        if (HasWindow) Window.ApplyDesktopScale();
+    }
+
     /// <summary>Whether the window fits on the screen completely.</summary>
     public static bool FitsScreen => !HasWindow || Window.Fits;
     public static event Action<bool>? FullScreenChanged;

@@ -140,39 +140,48 @@ static unsafe class Window
 
     internal static void Present() => Raylib.SwapScreenBuffer();
 
+    static Vector2 Size => new(Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
+
+    /// <summary>Size of the monitor that shows the window; 0, 0: unknown.</summary>
+    static Vector2 MonitorSize => new(Raylib.GetMonitorWidth(Raylib.GetCurrentMonitor()),
+        Raylib.GetMonitorHeight(Raylib.GetCurrentMonitor()));
+
     /// <summary>Whether the whole window fits on its monitor.</summary>
-    internal static bool Fits
+    internal static bool Fits => FitsMonitor(Size);
+
+    static bool FitsMonitor(Vector2 size) => MonitorSize == default || Vector2.Min(size, MonitorSize) == size;
+
+    /// <summary>Resizes the window and centres it on its monitor, with a margin around it.</summary>
+    static void Resize(Vector2 size)
     {
-        get
-        {
-            int monitor = Raylib.GetCurrentMonitor(), width = Raylib.GetMonitorWidth(monitor);
-            // Not every monitor reports its size.
-            return width == 0 || width >= Raylib.GetScreenWidth() && Raylib.GetMonitorHeight(monitor) >= Raylib.GetScreenHeight();
-        }
+        if (MonitorSize == default) return;
+        size = Vector2.Min(size, MonitorSize * 0.9f);
+        Vector2 corner = Raylib.GetMonitorPosition(Raylib.GetCurrentMonitor()) + (MonitorSize - size) / 2;
+        Raylib.SetWindowSize((int)size.X, (int)size.Y);
+        Raylib.SetWindowPosition((int)corner.X, (int)corner.Y);
     }
+
+    /// <summary>Enlarges the window by the scale factor of the desktop, which is 2 on many 4K screens. macOS does that by
+    /// itself.</summary>
+    internal static void ApplyDesktopScale()
+    {
+        float scale = OperatingSystem.IsMacOS() ? 1 : Raylib.GetWindowScaleDPI().X;
+        if (scale > 1) Resize(Size * scale);
+        Measure();
+    }
+
+    /// <summary>Size of the window before it became full screen.</summary>
+    static Vector2 sizeBefore;
 
     /// <summary>Toggles borderless full screen. The monitor keeps its resolution, so that the image stays sharp, and switching to
     /// another program takes no time.</summary>
     internal static void ToggleFullScreen()
     {
-        if (App.IsFullScreen) sizeBefore = (Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
+        if (App.IsFullScreen) sizeBefore = Size;
         Raylib.ToggleBorderlessWindowed();
-        if (!App.IsFullScreen) ShrinkToMonitor();
+        // A window larger than the screen could not be reached completely.
+        if (!App.IsFullScreen && !FitsMonitor(sizeBefore)) Resize(sizeBefore);
         Measure();
-    }
-
-    /// <summary>Size of the window before it became full screen.</summary>
-    static (int Width, int Height) sizeBefore;
-
-    /// <summary>Makes a window that was larger than its monitor smaller, so that the user can reach all of it.</summary>
-    static void ShrinkToMonitor()
-    {
-        int monitor = Raylib.GetCurrentMonitor(), width = Raylib.GetMonitorWidth(monitor),
-            height = Raylib.GetMonitorHeight(monitor);
-        if (width == 0 || sizeBefore.Width <= width && sizeBefore.Height <= height) return;
-        Vector2 corner = Raylib.GetMonitorPosition(monitor);
-        Raylib.SetWindowSize(width * 9 / 10, height * 9 / 10);
-        Raylib.SetWindowPosition((int)corner.X + width / 20, (int)corner.Y + height / 20);
     }
 
     internal static void SetIcon(Texture icon)

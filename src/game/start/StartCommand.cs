@@ -64,6 +64,7 @@ static class StartCommand
         // Updates are installed into the copy in `GameFolders.Data`. Until that is complete, use the packaged files.
         Assets.AddFolder(!AppConst.IsDeveloperMode && GameCopy.IsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(hasWindow)) return false;
+        App.ApplyDesktopScale();
         GameSettings.Instance.Init();
         if (!App.FitsScreen) App.IsFullScreen = true;
         CreateBootScene();
