@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Debug display. Above each player: position and name; controller and intention; current clip and previous action; time
-/// until he reaches the ball; exertion; speed; skill that is left after fatigue and difficulty; effects; and whether he may cross
+/// until he reaches the ball; speed; exertion; his skill, if fatigue or difficulty reduces it; effects; and whether he may cross
 /// from there. The player at the centre of his team's play is yellow. On the pitch: the first player of each team to reach the
 /// ball, with his contact point and hitboxes; the path of the ball during the next second; and the area in which it is, with the
 /// groups by which skills and team moves refer to it.</summary>
@@ -134,24 +134,25 @@ sealed class HeadNotes : Component
     {
         ClipPlayback clip = player.GetPlayback();
         MatchHumanoid body = player.GetMatchHumanoid();
-        string touch = !body.HasContactFrame() ? "" : body.IsHopelessDive ? $" of {body.GetContactFrame()}, in vain"
-            : $" of {body.GetContactFrame()}";
+        string touch = !body.HasContactFrame() ? "" : body.IsHopelessDive ? $", misses at {body.GetContactFrame()}"
+            : $", touch at {body.GetContactFrame()}";
         string labelTag = GameDefines.GetRoleName(player.GetAssignedFormationEntry().role), labelText = player.GetLastName();
         string technique = DescribeTechniques(player.Skills, player.GetMatch().GetMatchClock());
         string possession = player.GetMatch().GetPossessionPlayer() == player
-            ? $", took it by {player.GetLastTouchAction()}" : "";
-        string before = player.GetRequestedActionKind() is var done and > PlayerActionType.Movement ? $" after {done}" : "";
+            ? $", has the ball from {player.GetLastTouchAction()}" : "";
+        string before = player.GetRequestedActionKind() is var done and > PlayerActionType.Movement ? $", after {done}" : "";
         SFix skill = player.GetStat(PlayerProperty.TechShortPass) / player.GetStatOrig(PlayerProperty.TechShortPass);
+        string reducedSkill = (float)skill > 0.995f ? "" : $", skill {(float)skill:P0}";
         MatchTeam team = player.GetTeam();
         string cross = team.IsAttacking() && team.CrossZone > 0 && player == team.GetControlledPlayer() ? ", may cross" : "";
         string note = $"{labelTag} {labelText}\n{player.DebugText}: {clip.command.actionType}{technique}\n"
             + $"{clip.anim.GetName()} {clip.frame}{touch}{before}\n"
-            + $"{player.Reach.GetReachTime()} ms, {(float)body.GetExertion():P0} spent, pace {player.GetSpeedFactor150()}, "
-            + $"skill {(float)skill:P0}{possession}{cross}";
+            + $"ball in {player.Reach.GetReachTime()} ms, speed {player.GetSpeedFactor150()}, "
+            + $"exertion {(float)body.GetExertion():P0}{reducedSkill}{possession}{cross}";
         // For a player under a user's control, also show which controller he has otherwise, and why his kicks are delayed.
         return player.GetOverrideController() is not { } person ? note
             : $"{note}\n{person.GetType().Name}, else {person.GetFallbackController()?.GetType().Name}"
-                + $"\nasked for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
+                + $"\nkick held for {clip.command.holdTime} ms, {body.RejectedTouchCount} touches out of reach";
     }
 
     /// <summary>Lists the active techniques with their remaining time. Those that wait for another one are in brackets.</summary>
