@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace Content;
 
 /// <summary>Builds the shaders and the layouts of the match's scene, with a copy of the scene for each variant, such as
@@ -15,6 +17,7 @@ static class LayoutBuild
 
     public static void Run(string content, string build)
     {
+        CheckMixer(Path.Combine(content, "scene", "layouts", "mixer.txt"));
         StepOutput output = new(build, "layouts");
         Copy(Path.Combine(content, "shaders"), "shaders", ".glsl", output);
         Copy(Path.Combine(content, "scene", "layouts"), "", ".txt", output);
@@ -37,6 +40,19 @@ static class LayoutBuild
             File.WriteAllText(output.Add(Path.Combine(to, Path.GetRelativePath(from, file))), string.Concat(File.ReadLines(file)
                 .Select(line => line.StartsWith("#use ")
                     ? File.ReadAllText(Path.Combine(from, line[5..].Trim() + ".part")) : line + "\n")));
+    }
+
+    /// <summary>Checks that each mood sets the volumes of the same groups. The game ignores anything else.</summary>
+    static void CheckMixer(string file)
+    {
+        Faults faults = new();
+        string[][] moods = [.. ContentFiles.ReadWords(file)];
+        string[] groups = [.. moods[0][1..].Select(volume => volume.Split('=')[0])];
+        foreach (string[] mood in moods)
+            faults.Expect(mood[1..].Select(volume => volume.Split('=')[0]).SequenceEqual(groups)
+                && mood[1..].All(volume => float.TryParse(volume.Split('=')[^1], CultureInfo.InvariantCulture, out _)),
+                $"scene/layouts/mixer.txt: {mood[0]} must set {string.Join(", ", groups)}, each to a number");
+        faults.ThrowIfAny();
     }
 
     /// <summary>Writes copies of the match's scene in which some lines are changed, such as `SceneBattle_evening`.</summary>
