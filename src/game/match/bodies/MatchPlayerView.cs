@@ -180,7 +180,8 @@ public sealed class MatchPlayerView : BodyView
     {
         const long maxLift = 6000;
         string node = playback.anim.Info.contactNode;
-        float part = !playback.HasContactFrame() || !node.Contains("ankle") ? 0
+        bool isInHands = playback.anim.Info.incomingRetainState != "";
+        float part = !playback.HasContactFrame() || !node.Contains("ankle") || isInHands ? 0
             : playback.frame < playback.contactFrame ? playback.frame / (float)playback.contactFrame
             : 1 - (playback.frame - playback.contactFrame) * 0.125f;
         if (part > 0 && playback.fitOffset.z < maxLift)
