@@ -37,6 +37,7 @@ public sealed class TableBuildTests : IDisposable
     [Theory]
     [InlineData("tables/C.txt", "SkipMatch  ", "SkipMatsch ", "the constant SkipMatch is missing")]
     [InlineData("tables/C.txt", "3|0", "3|O", "ConcedeFailure is \"3|O\", not a number")]
+    [InlineData("tables/MatchDefine.txt", "MatchTimeNormal=60", "MatchTimeNormal=70", "row 90 does not divide 5400")]
     [InlineData("tables/PlayerBuff.txt", "22,21", "22,99", "row 101 refers to BuffPropID 99")]
     [InlineData("tables/PlayerBuff.txt", "8,10", "8", "row 101 has 2 BuffPropID, but 1 BuffPropVal")]
     [InlineData("tables/PlayerRole.txt", "0,0,0,0,0,0,0,0,0,0,0,0,0,0,1000,0", "0,0", "row 9 needs 16 numbers in TacticValue")]

@@ -69,6 +69,9 @@ static class TableCheck
         CheckNames(table, faults);
         CheckRows(table, faults);
         CheckLengths(table, faults);
+        foreach (Config.MatchDefineDefine match in table.MatchDefine)
+            faults.Expect(match.MatchTimeNormal > 0 && 5400 % match.MatchTimeNormal == 0,
+                $"tables/MatchDefine.txt: MatchTimeNormal of row {match.ID} does not divide 5400, the seconds on the scoreboard");
         CheckTiles(table, faults);
     }
 
