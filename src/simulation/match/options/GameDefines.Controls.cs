@@ -7,7 +7,11 @@ public sealed partial class GameDefines
     /// belong to no button.</summary>
     public static ReadOnlySpan<int> kDefaultKeyIDs =>
     [
-        273, 275, 274, 276, 'w', 0, 'a', 's', 'd', 'w', 'a', 's', 'r', 'q', ' ', 'e', 'c', '1', '2', '3', '4', '5', '6', 'v', 13,
+        273, 275, 274, 276, // move
+        'w', 0, 'a', 's', 'd', // through ball, chip, lob, pass, shot
+        'w', 'a', 's', 'r', 'q', // goalkeeper, slide, press, double up, switch player
+        ' ', 'e', 'c', // skill, sprint, close control
+        '1', '2', '3', '4', '5', '6', 'v', 13,
     ];
 
     /// <summary>Default for who plays: 1 always the user, 2 the AI while the user is idle.</summary>
