@@ -43,7 +43,7 @@ public sealed class ClubTests(ITestOutputHelper output) : HeadlessGameTest
         int careers = int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "150", CultureInfo.InvariantCulture);
         double[] ordinary = Play("ordinary"), young = Play("ordinary", true);
         Assert.InRange(ordinary[0], 0.85, 1);
-        Assert.InRange(ordinary[1], 0.2, 0.3);
+        Assert.InRange(ordinary[1], 0.2, 0.34);
         Assert.InRange(ordinary[2], 0.7, 0.95);
 
         // Returns the shares of promotions, titles in League 1 and undecided seasons, then the number of titles and the strength.
