@@ -199,8 +199,8 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
 
     // People who are left out
 
-    /// <summary>Chooses the people who stay hidden until the next cut: opponents and officials in front of or beside a scorer, in
-    /// a portrait also teammates, and at the end of a period everybody who does not embrace the key player.</summary>
+    /// <summary>Chooses the people who stay hidden until the next cut: officials, opponents in front of or beside a scorer, in a
+    /// portrait also teammates, and at the end of a period everybody who does not embrace the key player.</summary>
     void FindPeopleToHide(Vector3 from, Vector3 body, bool isTaker)
     {
         const float embrace = 2.5f;
@@ -225,7 +225,7 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
                 && !(isResult && Vector3.Distance(other.GroundPosition with { Y = body.Y }, body) > embrace);
             if (other != target && !mayEmbrace && IsBeside(other)) hidden.Add(other);
         }
-        hidden.AddRange(scene.Officials.Where(official => IsPortrait || IsBeside(official)));
+        hidden.AddRange(scene.Officials);
 
         bool IsBeside(BodyView person) =>
             Vector3.Dot(person.GroundPosition - from, direction) < distance + beside
