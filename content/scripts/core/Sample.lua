@@ -124,7 +124,7 @@ local function Report(kind)
     local news = MatchResult.Apply(kind, score[1], score[2], players, false, level and 1)
     local function Side(id, goals, scorer)
         local shirts = id == now.slot and now.shirts or Squads[id].shirts
-        local minutes = { scorer .. " 12", 34, 58, 71, 80 }
+        local minutes = { scorer .. " 12'", "34'", "58'", "71'", "80'" }
         return { name = Club.DisplayName(id), crest = Club.Crest(id), goals = goals, shirt = shirts[1],
             scorers = Texts.List(unpack(minutes, 1, goals)) }
     end

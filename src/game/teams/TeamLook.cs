@@ -36,9 +36,9 @@ public sealed class TeamLook
             : string.Concat(letters.Take(2).Append(letters.Skip(3).FirstOrDefault(letter => letter != letters[2], '2')));
     }
 
-    /// <summary>Returns a text for each scorer, with the minutes of his goals. `sign` follows each minute.</summary>
-    internal static IEnumerable<string> GetScorers(TeamData team, string sign = "") =>
-        team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + sign))
+    /// <summary>Returns a text for each scorer, with the minutes of his goals.</summary>
+    internal static IEnumerable<string> GetScorers(TeamData team) =>
+        team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + "'"))
             .GroupBy(goal => goal.Name)
             .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Minute))}");
 

@@ -44,7 +44,7 @@ public sealed class MatchNews : MatchPart
             $"{shootOut.GetScored(0)}–{shootOut.GetScored(1)}", looks[signal.Side].Color);
     }
 
-    internal static string FormatGoals(TeamData team, string separator) => string.Join(separator, TeamLook.GetScorers(team, "'"));
+    internal static string FormatGoals(TeamData team, string separator) => string.Join(separator, TeamLook.GetScorers(team));
 
     void PeriodEnds(MatchPeriod period)
     {
