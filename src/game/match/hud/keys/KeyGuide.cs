@@ -99,7 +99,9 @@ public sealed class KeyGuide(Widget row)
     {
         Column(0, "Always", [.. MatchKeys.Always[..2].Select(ToRow), ToRow((e_ButtonFunction_Skill, "KeySkill")),
             ToRow(MatchKeys.Always[2]), (AutoKey, "Coach1")]);
-        Column(1, "WithBall", [.. MatchKeys.Attack[..4].Select(ToRow), ToRow((e_ButtonFunction_Dribble, "KeyClose"))]);
+        Column(1, "WithBall", [ToRow((e_ButtonFunction_ShortPass, "Pass")), ToRow((e_ButtonFunction_LongPass, "KeyThrough")),
+            ToRow((e_ButtonFunction_HighPass, "KeyHigh")), ToRow((e_ButtonFunction_Shot, "Shoot")),
+            ToRow((e_ButtonFunction_Dribble, "KeyClose"))]);
         Column(2, "WithoutBall", [.. MatchKeys.AllDefence.Select(ToRow), ToRow((e_ButtonFunction_KeeperRush, "KeyKeeper"))]);
 
         (string, string) ToRow((ButtonFunction Button, string Text) entry) => (KeyFor(entry.Button), entry.Text);
