@@ -57,8 +57,8 @@ public sealed class CameraFollow : MatchComponent
     ClassicView classic = null!;
     readonly CameraView?[] views = new CameraView?[(int)ECameraMove.max];
     bool stopped, isCut;
-    /// <summary>Sign of x of the goal in which the last goal was scored. Teams may have changed ends when it is replayed.</summary>
-    int lastGoal;
+    /// <summary>Sign of x of the goal at which the last shot was aimed. Teams may have changed ends when it is replayed.</summary>
+    int lastGoal = 1;
 
     Vector3 targetLag;
     float easedLead, goalmouthWeight;
@@ -109,7 +109,10 @@ public sealed class CameraFollow : MatchComponent
     protected override void Listen(MatchSignalHub signals)
     {
         signals.On(MatchSignalKind.CameraView, this, ShowView);
-        signals.On(MatchSignalKind.Goal, this, signal => lastGoal = Match!.GetTeam(signal.Side)!.GetAttackDirection());
+        signals.On(MatchSignalKind.ShotSound, this, RememberGoal);
+        signals.On(MatchSignalKind.Goal, this, RememberGoal);
+
+        void RememberGoal(MatchSignal signal) => lastGoal = Match!.GetTeam(signal.Side)!.GetAttackDirection();
     }
 
     protected override void OnDestroy()
@@ -310,7 +313,7 @@ public sealed class CameraFollow : MatchComponent
         targetLag = Maths.Lerp(targetLag, Flat(targetball.WorldPosition - target.Position), trailPace * delta);
         // After a goal and in replays, look towards the goal where the event took place, whoever has the ball by now.
         bool isReplay = match.IsPlayback();
-        float attack = isReplay && TargetGoal != 0 ? 0 : isReplay || match.GetRestartFlag() ? GetEventDirection(match)
+        float attack = isReplay && TargetGoal != 0 ? 0 : isReplay || match.GetRestartFlag() ? GetEventDirection()
             : match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         float ahead = !isReplay && match.GetPossessionPlayer()?.IsAboutToHitLongBall == true ? lead + longBallLead : lead;
         easedLead = Maths.Lerp(easedLead, attack * ahead, delta);
@@ -351,11 +354,5 @@ public sealed class CameraFollow : MatchComponent
         GetGroundPosition(match.Scorer ?? match.FindPlayerById(TargetPlayerID));
 
     /// <summary>Returns the sign of x of the goal where the event took place.</summary>
-    internal int GetEventDirection(MatchSimulation match)
-    {
-        if (TargetGoal != 0) return TargetGoal;
-        if (match.GetRestartFlag() && lastGoal != 0) return lastGoal;
-        int side = match.FindPlayerById(TargetPlayerID)?.GetTeamIndex() ?? 0;
-        return match.GetTeam(side)!.GetAttackDirection();
-    }
+    internal int GetEventDirection() => TargetGoal != 0 ? TargetGoal : lastGoal;
 }

@@ -35,20 +35,25 @@ public sealed class ReplayTests : HeadlessGameTest
         }
     }
 
-    /// <summary>Regression: after a goal in stoppage time, the second half has already been prepared when the goal is replayed.
-    /// The replay then showed the other goal.</summary>
-    [Fact]
-    public void AGoalRightBeforeHalfTimeIsReplayedAtTheCorrectGoal()
+    /// <summary>Regression: when a chance in stoppage time is replayed, teams may already have changed ends. The replay then
+    /// showed the other goal.</summary>
+    [Theory]
+    [InlineData(MatchSignalKind.Goal)]
+    [InlineData(MatchSignalKind.ShotSound)]
+    public void AChanceRightBeforeHalfTimeIsReplayedAtTheCorrectGoal(MatchSignalKind chance)
     {
         OpenMatch(new() { UserSide = -1, Seed = 1, StartAt = 20000 });
         Launch launch = Launch.Instance!;
         int goal = 0;
-        launch.Signals.On(MatchSignalKind.Goal, null,
-            signal => goal = launch.Match!.GetTeam(signal.Side)!.GetAttackDirection());
-        Ticks(20000, () => launch.Match!.IsPlayback());
-        launch.Queue(match => match.SetPeriod(MatchPeriod.SecondHalf));
-        Ticks(2);
-        Assert.NotEqual(0, goal);
+        launch.Signals.On(chance, null, signal => goal = launch.Match!.GetTeam(signal.Side)!.GetAttackDirection());
+        Ticks(20000, () => goal != 0);
+        Ticks(60);
+        launch.Queue(match =>
+        {
+            match.SetPeriod(MatchPeriod.SecondHalf);
+            match.EnterPlayback();
+        });
+        Ticks(5);
         CameraFollow.Instance!.ChangeViewType(ECameraMove.backview, false);
         Assert.Equal(goal, Math.Sign(CameraFollow.Instance.Node.Position.X));
     }

@@ -12,7 +12,7 @@ abstract class ReplayView(CameraFollow camera) : CameraView(camera)
 
     public override bool Begin(MatchSimulation match)
     {
-        sideSign = Camera.GetEventDirection(match);
+        sideSign = Camera.GetEventDirection();
         if (Camera.GetFocusPosition(match) is not { } player) return false;
         ApplyView(Aim(match, player));
         return true;
@@ -29,7 +29,7 @@ sealed class BehindGoalView(CameraFollow camera) : ReplayView(camera)
 
     public override bool Begin(MatchSimulation match)
     {
-        sideSign = Camera.GetEventDirection(match);
+        sideSign = Camera.GetEventDirection();
         ApplyView(Aim(match, default));
         return true;
     }
@@ -113,7 +113,7 @@ sealed class CloseView(CameraFollow camera) : ReplayView(camera)
     public override void Follow(MatchSimulation match, float delta)
     {
         const float pace = 1.5f;
-        sideSign = Camera.GetEventDirection(match);
+        sideSign = Camera.GetEventDirection();
         Fov = Aim(match, Camera.GetFocusPosition(match) ?? Ball);
         MoveTowardsTarget(pace * delta);
     }
