@@ -83,8 +83,10 @@ sealed class CloseUp(MatchScene scene, MatchSimulation match, Vector3[] onlooker
     Vector3 MoveCamera(bool isTaker, bool hasEnded)
     {
         Vector3 body = target.GetHumanoidInfo().Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
-        // Include the ball that he is about to play.
-        if (isTaker && ball.Length() < 4.8f && !hasEnded) body += ball * 0.5f;
+        // Include the ball that he is about to play, unless both would be at the edges.
+        const float maxWidthPart = 0.7f;
+        float width = GetVisibleHeight(kind) * App.Width / App.Height;
+        if (isTaker && ball.Length() < width * maxWidthPart && !hasEnded) body += ball * 0.5f;
         body.Y = IsPortrait ? 1.25f : visibleHeight * 0.36f;
         visibleHeight = Math.Max(GetVisibleHeight(kind) * minHeightPart, visibleHeight * (1 - approach * App.Delta));
         if (position is not { } from)
