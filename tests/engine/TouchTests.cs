@@ -183,6 +183,9 @@ public class TouchTests
         text.Value = "一二三，word";
         text.Size = new(110, height * 4);
         Assert.InRange(text.Extent.X, 70, 90);
+        // The word would fit into the first line, but then the second one would begin with the full stop.
+        text.Value = "一二三word。";
+        Assert.InRange(text.Extent.X, 50, 75);
     }
 
     /// <summary>Regression: on systems with none of the game's usual fonts, all text was invisible.</summary>

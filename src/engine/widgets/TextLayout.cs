@@ -123,7 +123,7 @@ sealed class TextLayout(Text widget)
         }
         // Breaks before the last word. Chinese can break anywhere, but no line begins with closing punctuation.
         bool isClosing = letter < char.MaxValue && closingPunctuation.Contains((char)letter),
-            breaksBeforeWord = lastWord > lines[^1].First && letter < firstIdeograph && !(isClosing && lastWord == Letters.Count);
+            breaksBeforeWord = lastWord > lines[^1].First && (isClosing ? lastWord < Letters.Count : letter < firstIdeograph);
         int first = Letters.Count;
         if (breaksBeforeWord) first = lastWord;
         else if (isClosing && first - 1 > lines[^1].First) first--;
