@@ -37,7 +37,7 @@ static class Program
         }
         if (!arguments.All(word => double.TryParse(word, CultureInfo.InvariantCulture, out _)))
         {
-            Console.Error.WriteLine("Use: [MATCHES] [SECONDS] [ATTACKERS]");
+            Console.Error.WriteLine("Usage: [MATCHES] [SECONDS] [ATTACKERS]");
             return 2;
         }
         int attackers = arguments.Length > 2 ? int.Parse(arguments[2]) : 0;

@@ -131,7 +131,7 @@ end
 -- The server's reasons to refuse a user, as keys of texts.
 local refusals = { version = "WrongVersion", out = "SignInBanned", busy = "SignInBusy", disk = "SignInDisk" }
 
--- Tells the user why the server has refused him. At the sign-in, lets him choose another one.
+-- Tells the user why the server has refused the sign-in. On the login panel, also offers to play elsewhere.
 local function ShowRefusal(why)
     EndAttempt()
     -- No panel may open on top of a match.

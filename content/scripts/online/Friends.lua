@@ -43,7 +43,7 @@ function Friends.Invite(friend)
     Dialog.ShowTip("Invited", friend.name)
 end
 
--- Tells the user what has become of an invitation. If he has accepted one too late, invites that friend in return.
+-- Tells the user what has become of an invitation. If the user has accepted one too late, invites that friend in return.
 function Friends.OnAnswered(answer)
     if answer.expired then
         local friend = acceptedFrom
@@ -52,8 +52,8 @@ function Friends.OnAnswered(answer)
     elseif not answer.yes then Dialog.ShowTip(answer.busy and "InviteBusy" or "InviteNo") end
 end
 
--- Tells the user during a match who has invited him. Does not ask: the key for a pass could accept by accident and abandon that
--- match.
+-- Declines an invitation during a match, and tells the user about it. Does not ask: the key for a pass could accept by accident
+-- and abandon that match.
 local function DeclineInMatch(from)
     Network.Send(MessageId.Answer, { user = from.user, yes = false, busy = true })
     if not HasPassed(noticePause, lastNotice) then return end
