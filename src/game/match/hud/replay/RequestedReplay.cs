@@ -16,11 +16,11 @@ public sealed class RequestedReplay : MatchPart
         if (!hud.Menu.HasKeys) StartReplay();
     }
 
-    /// <summary>Whether a replay can be shown now. Not online, where the opponent would have to wait, nor in lessons, which go on
-    /// by themselves. A stopped camera means a time-out or a tutorial page.</summary>
+    /// <summary>Whether a replay can be shown now. Not before the first kick-off, nor online, where the opponent would have to
+    /// wait, nor in lessons, which go on by themselves. A stopped camera means a time-out or a tutorial page.</summary>
     bool CanReplay => !match.Options.IsOnline && launch.Online == null && !hud.IsLesson && !match.IsPlayback()
         && matchCamera?.GetStop() != true && !match.GetReferee().IsMatchOver
-        && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
+        && match.GetMatchClock() > 0 && launch.Scene?.Replay?.GetReplayFrameCount() > 1;
 
     /// <summary>Sets up the row of the pause menu.</summary>
     internal void ShowRow(Widget row) => (row.Visible, row.Clicked) = (CanReplay, StartReplay);
