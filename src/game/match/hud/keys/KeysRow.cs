@@ -36,7 +36,7 @@ public sealed class KeysRow : MatchPart
             && hud.Tutorial.IsLearningSkills ? match.GetSkillState() : null;
         bool isWanted = HasRoom() && (isBeforeKickOff || live && !computerPlays
             && (hud.LiveSeconds < hintSeconds || ContrlType == ControlMode.OwnRestart || skill != null));
-        // Where a lesson asks for a shot, a pass would only be wrong.
+        // If a lesson asks for a shot, don't offer a pass.
         bool mustShoot = ContrlType == ControlMode.OwnRestart && hud.Lesson.highLightBtn == ButtonFunction.e_ButtonFunction_Shot;
         FadeHints(isWanted, isBeforeKickOff ? MatchKeys.Always
             : mustShoot ? MatchKeys.Penalty : MatchKeys.GetKeys(ContrlType, match), skill);
