@@ -64,6 +64,10 @@ public static class Input
     /// <summary>Whether there is such a key, mouse button or part of a gamepad.</summary>
     public static bool IsKnownSource(string source) => InputDevices.IsKnown(source);
 
+    /// <summary>Returns the character printed on a key, such as "A" for "key:Q" on a French keyboard. `null`: not a key that
+    /// types a visible character.</summary>
+    public static string? FindCharacter(string source) => InputDevices.FindCharacter(source);
+
     /// <summary>The source pressed since the last tick, such as "key:S", for key settings. `null`: none.</summary>
     public static string? Newest { get; private set; }
 

@@ -75,6 +75,7 @@ static class InputDevices
         for (int key; (key = Raylib.GetKeyPressed()) != 0;)
         {
             pressed.Add(key);
+            KeyboardLayout.Update();
             if (IsPrintable(key)) ReadLetter();
             AppendDeletion((KeyboardKey)key);
             if (!IsHeld(KeyboardKey.LeftControl) && !IsHeld(KeyboardKey.RightControl)) continue;
@@ -166,6 +167,10 @@ static class InputDevices
 
     /// <summary>Whether the key of this code types a character.</summary>
     static bool IsPrintable(int code) => code is >= 32 and <= 96;
+
+    internal static string? FindCharacter(string name) =>
+        codes.TryGetValue(name, out int code) && code != ' ' && IsPrintable(code)
+            ? KeyboardLayout.GetCharacter((KeyboardKey)code).ToString() : null;
 
     internal static string? FindHeld()
     {

@@ -36,7 +36,7 @@ static unsafe class ShortClickDetector
 
     static nint display;
 
-    /// <summary>Starts to listen for clicks, on a display connection that nothing else uses.</summary>
+    /// <summary>Starts to listen for clicks, on a display connection whose events nothing else reads.</summary>
     internal static void Start(nint ownDisplay)
     {
         try

@@ -48,7 +48,11 @@ static unsafe class Window
         Gl.Load();
         Measure();
         Renderer.Begin();
-        if (display != 0) ShortClickDetector.Start(display);
+        if (display != 0)
+        {
+            ShortClickDetector.Start(display);
+            KeyboardLayout.Start(display);
+        }
         return true;
     }
 

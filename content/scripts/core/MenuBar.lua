@@ -24,7 +24,7 @@ end
 local function Device() return Input.UsesPad and "pad" or Input.UsesMouse and "mouse" or "key" end
 
 -- The label of a key, or of the button for users with a gamepad.
-local function KeyLabel(key, pad) return Input.UsesPad and pad or key end
+local function KeyLabel(key, pad) return Input.UsesPad and pad or KeyChoice.GetLabel("key:" .. key) end
 
 local function ShowTabs()
     local script, list = Screen.Now(), Find(ListView, "tabs")

@@ -69,16 +69,17 @@ public sealed class WindowTests
             return (game.ExitCode, await output + await errors);
         }
         finally { screen?.Kill(); }
+    }
 
-        static Process StartScreen(out string display)
-        {
-            // The server reports which display number was free.
-            ProcessStartInfo start = new("Xvfb") { RedirectStandardOutput = true, RedirectStandardError = true };
-            foreach (string argument in (string[])["-terminate", "-displayfd", "1", "-screen", "0", "1280x720x24"])
-                start.ArgumentList.Add(argument);
-            Process screen = Process.Start(start)!;
-            display = ":" + screen.StandardOutput.ReadLine();
-            return screen;
-        }
+    /// <summary>Starts a virtual screen, which exits when its last client disconnects.</summary>
+    internal static Process StartScreen(out string display)
+    {
+        // The server reports which display number was free.
+        ProcessStartInfo start = new("Xvfb") { RedirectStandardOutput = true, RedirectStandardError = true };
+        foreach (string argument in (string[])["-terminate", "-displayfd", "1", "-screen", "0", "1280x720x24"])
+            start.ArgumentList.Add(argument);
+        Process screen = Process.Start(start)!;
+        display = ":" + screen.StandardOutput.ReadLine();
+        return screen;
     }
 }

@@ -89,7 +89,8 @@ public static class KeyChoice
     /// <summary>Returns the text that is printed on the key or button of a control.</summary>
     public static string Label(string device, string name) => GetLabel(Of(device, name));
 
-    internal static string GetLabel(string part)
+    /// <summary>Returns the text that is printed on a key or button, such as "key:S".</summary>
+    public static string GetLabel(string part)
     {
         string name = part[(part.IndexOf(':') + 1)..];
         return name switch
@@ -103,20 +104,8 @@ public static class KeyChoice
             "RightShift" => "Shift →",
             "LeftControl" => "Ctrl",
             "RightControl" => "Ctrl →",
-            "Comma" => ",",
-            "Period" => ".",
-            "Minus" => "-",
-            "Equal" => "=",
-            "Slash" => "/",
-            "Backslash" => "\\",
-            "Semicolon" => ";",
-            "Apostrophe" => "'",
-            "LeftBracket" => "[",
-            "RightBracket" => "]",
-            "Grave" => "`",
             "Backspace" => "⌫",
-            _ => Array.IndexOf(digits, name) is >= 0 and var digit ? ((char)('0' + digit)).ToString()
-                : name.StartsWith("Kp", StringComparison.Ordinal) ? "Num " + name[2..] : name,
+            _ => Input.FindCharacter(part) ?? (name.StartsWith("Kp", StringComparison.Ordinal) ? "Num " + name[2..] : name),
         };
     }
 

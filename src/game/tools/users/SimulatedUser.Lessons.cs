@@ -49,7 +49,8 @@ sealed partial class SimulatedUser
             PlayMatch();
             return;
         }
-        string shown = panel.Tutorial.GetTip()?.Key ?? "";
+        string label = panel.Tutorial.GetTip()?.Key ?? "";
+        string shown = Array.Find(kickKeys, key => KeyChoice.GetLabel("key:" + key) == label) ?? label;
         MatchPlayer me = match.GetUserPlayer();
         Vector3 at = me.GetPosition().ToSceneVector(), ball = match.GetBall().CurrentPos().ToSceneVector(),
             goal = new(match.GetLocalTeam().GetAttackDirection() * match.Options.PitchWidth / 20000f, 0, 0);
@@ -58,7 +59,7 @@ sealed partial class SimulatedUser
             ?? (!ours ? ball : shown is "S" or "W" or "A" ? GetNearestTeammate(match, me) : goal);
         Steer(at, to);
         bool shoots = shown == "D" || shown == "" && ours && Vector3.Distance(at, goal) < shotDistance;
-        foreach (string key in (string[])["S", "W", "A", "D", "E"])
+        foreach (string key in kickKeys)
         {
             // Sprint and press are held, all other keys are tapped.
             bool held = key == "E" || key == "S" && !ours;
@@ -70,6 +71,7 @@ sealed partial class SimulatedUser
         .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper()).Select(man => man.GetPosition().ToSceneVector())
         .MinBy(place => Vector3.Distance(place, me.GetPosition().ToSceneVector()));
 
+    static readonly string[] kickKeys = ["S", "W", "A", "D", "E"];
     static readonly string[] allKeys = ["Enter", "Escape", "Space", "Tab", "Left", "Right", "Up", "Down", "S", "D", "W", "A", "E",
         "Q", "C", "R", "N", "G", "Backspace"];
     readonly Random random = new(5);

@@ -91,7 +91,7 @@ public sealed class ReplayBar : MatchPart
         float x = 0;
         foreach (var (slot, key, text) in new[]
         {
-            (continueKey, pad ? "A" : "Enter", "PlayOn"), (cameraKey, pad ? "Y" : "C", "OtherView"),
+            (continueKey, pad ? "A" : "Enter", "PlayOn"), (cameraKey, pad ? "Y" : KeyChoice.GetLabel("key:C"), "OtherView"),
             (scrubKey, pad ? "L" : "← →", "BackAndForth"), (holdKey, pad ? "X" : "Space", "HoldPicture"),
         })
         {
