@@ -79,8 +79,9 @@ static class InputDevices
             if (IsPrintable(key)) ReadLetter();
             AppendDeletion((KeyboardKey)key);
             if (!IsHeld(KeyboardKey.LeftControl) && !IsHeld(KeyboardKey.RightControl)) continue;
-            if (key == (int)KeyboardKey.V) pendingText += Raylib.GetClipboardText_();
-            if (key == (int)KeyboardKey.A) pendingText += '\x1';
+            char letter = KeyboardLayout.GetCharacter((KeyboardKey)key);
+            if (letter == 'V') pendingText += Raylib.GetClipboardText_();
+            if (letter == 'A') pendingText += '\x1';
         }
         // Reads characters repeated by held keys, or typed with several keys at once.
         while (ReadLetter()) { }
