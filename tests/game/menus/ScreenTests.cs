@@ -316,8 +316,8 @@ public sealed class ScreenTests : HeadlessGameTest
         Assert.True(mika.Size.X > size.X + 200 && mika.Node.Parent!.Name != "ActorPlayer", $"{mika.Size}");
         Assert.True(stage.Node.Require<Image>("blur").Visible);
         Ticks(120);
-        stage.Node.All<PlayerInfoHelper>().Single().Close();
-        Ticks(60);
+        // Regression: users with a mouse could not continue with the button for it.
+        Press("mouse:Left", after: 60);
         Assert.Equal(("ActorPlayer", at, size), (mika.Node.Parent!.Name, mika.At, mika.Size));
         Assert.False(stage.Node.Require<Image>("blur").Visible);
         // Closing the screen during an introduction must leave nothing behind.

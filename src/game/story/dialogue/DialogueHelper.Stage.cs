@@ -201,7 +201,6 @@ partial class DialogueHelper
             person.Index = place.Index;
             dialogue.Play($"MoveTo({cardPlace}, {actor}, {StepTime.ToString(CultureInfo.InvariantCulture)});");
         }
-        if (made.Find<Widget>() is { } all) all.Clicked = info.Close;
         info.SetCallback(() =>
         {
             cardClosed = App.TickCount;

@@ -12,7 +12,9 @@ public sealed class PlayerInfoHelper : Component
     protected override void OnUpdate()
     {
         if (shownTime < maxCounted) shownTime += App.Delta;
-        if (shownTime > minTime && (Input.Pressed("key:Enter") || Input.Pressed("pad:A"))) Close();
+        // A click anywhere counts, also on the button that stands for Enter.
+        bool isPressed = Input.Pressed("key:Enter") | Input.Pressed("pad:A") | Input.Pressed("mouse:Left");
+        if (isPressed && LuaHelper.GetPanelManager() is not { IsCovered: true }) Close();
     }
 
     /// <summary>Fills the card. Returns true if there is no picture of the character.</summary>
