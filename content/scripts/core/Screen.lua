@@ -151,9 +151,7 @@ end
 
 -- Creates a part of a screen or of the scene, which may exist several times: "ui/Squad/Shirt".
 function Screen.Make(address, parent)
-    local made = LuaHelper.Instantiate(LuaHelper.ResourcesLoad(address))
-    if parent then made:Move(parent) end
-    return made
+    return LuaHelper.Instantiate(LuaHelper.ResourcesLoad(address), parent)
 end
 
 -- The next element of a list, or with -1 the previous one. After the last one comes the first.

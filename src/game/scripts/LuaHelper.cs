@@ -35,7 +35,8 @@ public static class LuaHelper
         Assets.Has<Layout>(path) ? Assets.Load<Layout>(path) : Assets.Has<Texture>(path) ? Assets.Load<Texture>(path)
         : Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
 
-    public static Node Instantiate(Layout template) => template.Make();
+    /// <summary>Creates what a layout describes. In a panel, it is fitted to the window as the panel is.</summary>
+    public static Node Instantiate(Layout template, Node? parent = null) => template.Make(parent);
 
     public static void SendMessageCommand(string name) => AppFacade.Instance.SendMessageCommand(name);
     public static void SendMessageCommand(string name, int body) => AppFacade.Instance.SendMessageCommand(name, body);

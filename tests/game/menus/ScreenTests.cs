@@ -624,6 +624,15 @@ public sealed class ScreenTests : HeadlessGameTest
         string LineUp() => (string)scripts.CallFunction("FriendMatch.OwnLineUp")![0]!;
     }
 
+    /// <summary>Regression: on wide screens, the darkening ended in the middle of the players.</summary>
+    [Fact]
+    public void GuidesDarkenTheWholeOfAWideScreen()
+    {
+        App.Width = 1720;
+        OpenMenus("Squad LineUp", "Fresh");
+        Assert.Equal(new(1720, 720), PanelManager.Parent.Require<Widget>("SquadPanel/Main").Size);
+    }
+
     /// <summary>Regression: the centre forward could not be reached with the arrow keys.</summary>
     [Theory]
     [InlineData("Usual", 17)]
