@@ -153,7 +153,7 @@ function Game.CreateNPCTeamData(id, side)
     local other = CurrentMatch.teams and CurrentMatch.Team(1 - side)
     if other and other.club == id then id = id % #Squads + 1 end
     local team = ClubLineUp.Team(CurrentMatch.UseLessonFormation(MatchTeams.CreateOpponent(id)), side)
-    -- If the user leads another club, its best player is not in his squad, and is not shown with the result.
+    -- If the user leads another club, its best player is not in the user's squad, and is not shown with the result.
     if other and other == CurrentMatch.teams[2] then CurrentMatch.leadsOtherClub = true end
     return team
 end

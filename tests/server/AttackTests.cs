@@ -112,7 +112,7 @@ public sealed class AttackTests : ServerTest
         ben.Send(id, new() { ["auto"] = false });
         Assert.InRange(ben.Wait(id).Int("time", 0, int.MaxValue), 1000, 5000);
         eve.Wait(id);
-        // Reconnecting clients and the judge only have the record: it must contain the player's side and his request.
+        // Reconnecting clients and the judge only have the record: it must contain the player's side and request.
         eve.SignIn();
         eve.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
         byte[] recordedEvent = eve.WaitFor(MessageId.Record)[6..].Chunk(MatchStream.EntrySize)

@@ -7,7 +7,7 @@ namespace Server.Tests;
 [Collection(nameof(AttackTests))]
 public sealed class LobbyTests : ServerTest
 {
-    /// <summary>Regression: while a stranger's invitation was open, a player's friends were told that she was busy.</summary>
+    /// <summary>Regression: while a stranger's invitation was open, the invited player appeared busy to friends.</summary>
     [Fact]
     public void OnlyFriendsCanSendInvitations()
     {
@@ -93,8 +93,8 @@ public sealed class LobbyTests : ServerTest
         Assert.False(ann.HasReceived(MessageId.Answer));
     }
 
-    /// <summary>Regression: strangers who knew a player's code filled up her friend requests, and again as soon as she had
-    /// declined them.</summary>
+    /// <summary>Regression: strangers who knew a player's code filled up the friend requests, and again as soon as they were
+    /// declined.</summary>
     [Fact]
     public void DeclinedFriendRequestsCannotBeRepeatedAtOnce()
     {

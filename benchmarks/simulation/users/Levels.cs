@@ -4,7 +4,7 @@ using Simulation;
 namespace Benchmarks;
 
 /// <summary>Compares the AI levels: for a beginner at the keyboard, for the beginner and the good player of `HumanLikePlayer`,
-/// and for a user who lets the AI play his team at its usual strength.</summary>
+/// and for a user who lets the AI play at its usual strength.</summary>
 static class Levels
 {
     /// <summary>Measures these levels. `onlyHumanLike`: only for the beginner and the good player of `HumanLikePlayer`.</summary>

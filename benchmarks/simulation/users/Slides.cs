@@ -6,7 +6,7 @@ using static Simulation.ButtonFunction;
 
 namespace Benchmarks;
 
-/// <summary>Compares slide tackles with mere pressing: a simulated user tries both whenever an opponent has the ball near him,
+/// <summary>Compares slide tackles with mere pressing: a simulated user tries both whenever an opponent with the ball is near,
 /// and the match is restored after each try.</summary>
 static class Slides
 {

@@ -19,7 +19,7 @@ local Club = {}
 --   story           next: episode; chosen: the boy; instead, captain: ids of the player whom the boy replaces during an episode,
 --                   and of the captain before it
 --   friends         { won, drawn, lost } by user; counted: seed of the last match in them
---   seen            guides and offers that the user has seen, with his answer
+--   seen            guides and offers that the user has seen, with the answer
 -- A player, also in the line-ups sent to friends:
 --   no, from        shirt number; the town that he comes from
 --   a, top, done    abilities in the order of `Player.Abilities`; the strength that he can reach; training sessions by ability

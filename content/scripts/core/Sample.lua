@@ -72,7 +72,7 @@ local clubs = {
     end,
     -- The last match was a draw.
     Level = function() Usual().season.results[3] = { 1, 1 } end,
-    -- Two defeats in a row, and the user has not been asked yet whether he wants easier opponents.
+    -- Two defeats in a row, and the user has not been offered easier opponents yet.
     Beaten = function()
         local now = Usual()
         now.season.results, now.seen.Gentler = { { 2, 0 }, { 0, 1 }, { 1, 2 } }, nil

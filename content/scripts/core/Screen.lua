@@ -81,8 +81,8 @@ local function FindPanel(name, script, callback)
     end, 0)
 end
 
--- While the user reads, creates the panels of the other tabs and then their content, so that he does not have to wait for them.
--- Called in every tick.
+-- While the user reads, creates the panels of the other tabs and then their content, so that they open without a delay. Called in
+-- every tick.
 function Screen.PrepareOthers()
     idleTicks = idleTicks + 1
     if not current.script.tab or idleTicks < settleTicks then return end

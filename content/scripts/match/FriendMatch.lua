@@ -59,8 +59,8 @@ local function IsInOtherMatch() return LuaHelper.GetMatchSetting():IsGameing() a
 
 -- Starts the match. `back`: it is already running, and this machine catches up.
 function FriendMatch.Start(answer)
-    -- The user has started another match since he invited his friend: declines. If the friends' match is already running, it goes
-    -- on without him.
+    -- Since the invitation, the user has started another match, so decline. If the friends' match is already running, it goes on
+    -- without the user.
     if IsInOtherMatch() then
         current = nil
         return answer.back or Network.Send(MessageId.Answer, { user = answer.rival.user, yes = false })
@@ -88,7 +88,7 @@ function FriendMatch.KickOff()
     CurrentMatch.EnterPitch()
 end
 
--- Tells the match that the friend has disconnected, or is back. `wait`: seconds for which the kick-off waits for him.
+-- Tells the match that the friend has disconnected, or is back. `wait`: seconds for which the kick-off waits.
 function FriendMatch.SetFriendAway(away, wait)
     if current then LuaHelper.GetMainManager():SetDelayMode(1 - current.side, away and 2 or 0, 0, wait) end
 end
@@ -145,7 +145,7 @@ local function CountResult(answer, side, rival, seed)
     return true
 end
 
--- `missed`: matches that ended while the user was away and the computer played for him. `lostSeed`: seed of a match that the
+-- `missed`: matches that ended while the user was away and the computer played instead. `lostSeed`: seed of a match that the
 -- server has lost.
 local missed, lostSeed = {}, nil
 
@@ -155,7 +155,7 @@ function FriendMatch.HandleSignIn(match)
     if current and not match and not result and not current.over then lostSeed, current = current.seed, nil end
 end
 
--- Tells the user about matches that ended without him, as soon as his club is loaded and he is not playing.
+-- Tells the user about missed matches, once the club is loaded and no match is running.
 function FriendMatch.ReportMissedMatches()
     if not Club.now or LuaHelper.GetMatchSetting():IsGameing() then return end
     local lines = {}

@@ -1,6 +1,6 @@
 -- How the kinds of matches differ. Fields are values, or functions of the match's number. All but `define` are optional.
 --   define        the row of `MatchDefine`: length, number of players, and other rules
---   opponent      the other club; without one, the user plays against his reserves
+--   opponent      the other club; the user's own reserves by default
 --   strength      of the opponent, if it is not that of its club
 --   isAway        true: the user's team is the away team
 --   setup         the situation at the start, for `InitMatchBG`, and `rules` added to those of the row

@@ -9,7 +9,7 @@ local maxHarder, maxEasier, beginnerHelp, helpPerMatch = 6, 12, 12, 3
 -- `maxTitles`.
 local leagueOneLevel, levelPerTitle, maxTitles = 10, 5, 5
 
--- The level of a club with this strength. `level`: the user's setting, for opponents as strong as his team.
+-- The level of a club with this strength. `level`: the user's setting for opponents of equal strength.
 function MatchLevel.Get(level, strength)
     local difference, season = math.max(-maxEasier, math.min(maxHarder, strength - LineUp.Strength())), Club.now.season
     if season.league == 1 then level = level + leagueOneLevel + levelPerTitle * math.min(maxTitles, season.titles) end

@@ -1,4 +1,4 @@
--- The teams of a match: the user's own, other clubs, and his reserves.
+-- The teams of a match: the user's own, the reserves, and other clubs.
 local MatchTeams = {}
 
 -- Adapts the players of a team to their positions, in which they may be weaker than in their own.

@@ -16,8 +16,8 @@ local retryDelays, retryTime = { 0.5, 1, 2 }, 4
 local attempt
 -- The server's response to signing in, with the ticket and the user's `code` for friends.
 local account
--- `hasEntered`: the user is past the login panel, perhaps without a server. `isElsewhere`: he has signed in elsewhere, and may
--- have played there.
+-- `hasEntered`: the user is past the login panel, perhaps without a server. `isElsewhere`: the user has signed in elsewhere, and
+-- may have played there.
 local isOnline, hasEntered, isElsewhere = false, false, false
 
 local function Main() return LuaHelper.GetMainManager() end
@@ -166,7 +166,7 @@ end
 local function GiveUpReconnecting(hasChanged)
     EndAttempt()
     if not IsInMatch() then LuaHelper.SendMessageCommand(NotiConst.ReLoginMessage)
-    -- About a changed server, the user is asked when he signs in again, not in the middle of play.
+    -- Ask about a changed server at the next sign-in, not in the middle of play.
     elseif not hasChanged then LuaHelper.SendMessageCommand(NotiConst.ReConnectMessage) end
     if hasChanged then Dialog.ShowTip("ServerChanged") end
 end
@@ -206,7 +206,7 @@ Connection.Events = {
     [NetworkManager.Failed] = OnFailed, [NetworkManager.Ended] = OnFailed,
 }
 
--- Tells the user that he has signed in elsewhere. Does not reconnect by itself: two windows would disconnect each other for ever.
+-- Tells the user about a sign-in elsewhere. Does not reconnect by itself: two windows would disconnect each other for ever.
 local function OnSignedInElsewhere()
     Net().Logout, isOnline, isElsewhere = true, false, true
     Dialog.ShowTip("PlaysElsewhere")

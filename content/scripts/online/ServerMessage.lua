@@ -53,8 +53,7 @@ local result = Fields {
 -- A match that was played to its end without the user.
 local missed = Fields { rival = person, side = side, seed = seed }
 
--- Signs a club with a key that only this user's game has. So a club from a server is only accepted if the user has saved it
--- himself.
+-- Signs a club with a key that only this user's game has. So a club from a server is only accepted if this user has saved it.
 function ServerMessage.SealClub(club)
     local text = cjson.encode(club)
     return { name = club.name, crest = club.crest, text = text, seal = LuaHelper.GetNetManager():Seal(text) }

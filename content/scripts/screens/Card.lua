@@ -86,7 +86,7 @@ function Card:SignPlayer()
 end
 
 -- Asks who has to leave for `player`. By default, that is `spare`, the player who would be missed least, so that Enter alone
--- strengthens the squad. If the user wants to release somebody else, he does that in the squad, and this screen opens again.
+-- strengthens the squad. To release somebody else, the user goes to the squad, and then this screen opens again.
 function Card:MakeRoom(player, spare)
     local function Choose()
         Dialog.ShowTip("SquadFullChoose", player.name)

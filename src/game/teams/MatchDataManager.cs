@@ -131,7 +131,7 @@ public sealed class MatchDataManager : Manager
     }
 
     public TeamData GetTeamData(int side) => Data.GetTeamData(side);
-    /// <summary>Returns the side of the team that the user controls. In some practice matches he can change teams.</summary>
+    /// <summary>Returns the side of the team that the user controls, which can change in some practice matches.</summary>
     public void GetMySideID(out int side) => side = Launch.Instance?.Match?.GetLocalTeam().GetIndex() ?? mySideID;
     public void GetTeamID(int side, out int id) => id = GetTeamData(side).DatabaseID;
     public PlayerData GetPlayerData(int side, int index, int playerType = 0) => GetTeamData(side).GetPlayerData(index);

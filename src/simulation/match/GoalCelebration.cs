@@ -53,7 +53,7 @@ sealed class GoalCelebration
         match.Notifier.SendMatchEvent(MatchEventCode.ReplayEnds, 0, 0, 1);
         // The replay did not follow a goal: play continues where it stopped.
         if (!match.GetRestartFlag()) return;
-        // If the user opened the replay during the celebration, he has seen the goal: do not show it again.
+        // If the user opened the replay during the celebration, do not show the goal again.
         Time = Math.Max(Time, kReplayStart);
         MatchReferee referee = match.GetReferee();
         bool ended = referee.IsPeriodOver();

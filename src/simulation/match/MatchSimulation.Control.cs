@@ -20,7 +20,7 @@ public sealed partial class MatchSimulation
     /// `MatchRunner.ContinueAlone`.</summary>
     internal bool IsNetplay => netplayMode;
 
-    /// <summary>Whether the user has two controllers, as in every online match: one samples his device, the other plays his team
+    /// <summary>Whether the user has two controllers, as in every online match: one samples the device, the other plays the team
     /// with the input that the server has returned.</summary>
     internal bool HasExtraLocalController() => netplayMode;
 

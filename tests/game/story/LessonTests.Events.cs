@@ -5,7 +5,7 @@ namespace Game.Tests;
 // Tests of everything that a lesson can ask for or show.
 public sealed partial class LessonTests
 {
-    /// <summary>A user who follows the instructions, and also swipes when he is asked to.</summary>
+    /// <summary>A user who follows the instructions, including those to swipe.</summary>
     sealed class ObedientSwiper() : Obedient(1)
     {
         protected override void Act()

@@ -172,7 +172,7 @@ public sealed partial class LessonTests
         }
     }
 
-    /// <summary>A user who runs back to his own goal and presses random buttons.</summary>
+    /// <summary>A user who runs the wrong way and presses random buttons.</summary>
     sealed class Stubborn(int seed) : Pupil(seed)
     {
         protected override void Act()

@@ -166,7 +166,7 @@ public class FootballTests
         Assert.InRange(farthest, -390000, -situation.Match.Defines.pitchHalfWL + situation.Match.Defines.boxWidthL);
     }
 
-    /// <summary>The user has three seconds to choose a receiver. After that, his goalkeeper passes by himself.</summary>
+    /// <summary>The user has three seconds to choose a receiver. After that, the goalkeeper passes by himself.</summary>
     [Fact]
     public void AUsersGoalkeeperPassesByHimselfAfterThreeSeconds()
     {

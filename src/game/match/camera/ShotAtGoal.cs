@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// <summary>Films a penalty or a free kick near the goal until the ball has arrived: over the taker's shoulder or, if the user
-/// has aimed the kick, from the view in which he aimed.</summary>
+/// has aimed the kick, from the view used for aiming.</summary>
 sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera camera)
 {
     /// <summary>Maximum time in seconds for which the camera stays on the shot after the kick.</summary>
@@ -34,7 +34,7 @@ sealed class ShotAtGoal(MatchScene scene, MatchSimulation match, CutawayCamera c
         ballPosition = isNear && restart.kind is SetPieceType.Penalty or SetPieceType.FreeKick ? at : null;
     }
 
-    /// <summary>Stores the taker and the view in which the user aims. Call in each frame while he does.</summary>
+    /// <summary>Stores the taker and the view for aiming. Call in each frame while the user aims.</summary>
     public void StoreAimView(MatchPlayer? taker) => (this.taker, end, aimView) = (taker, null, camera.Pose);
 
     public void OnKick(ulong time) => end = time + maxShotTime * 1000;

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-/// <summary>An input device of the local user. Stick directions are relative to the user: up is away from him.</summary>
+/// <summary>An input device of the local user. Up on the stick means away from the user.</summary>
 public abstract class LocalController
 {
     public abstract ControllerKind Kind { get; }

@@ -52,7 +52,7 @@ sealed class SkillKey
         if ((Array.Find(ready, skill => skill.IsButtonEnabled()) ?? ready.FirstOrDefault()) is not { } chosen) return;
         Take(chosen, chosen is SkillComboTrigger ? SwipeDirection.Up : SwipeDirection.Down);
 
-        // If he lacks the energy for a skill, its button would pass the ball instead.
+        // Without enough energy for a skill, its button would pass the ball instead.
         bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive() && skill.IsRageEnough()
             && skill.GetCooldownProgress() == 0 && SuitsSituation(skill, match.GetLocalTeam());
 

@@ -43,7 +43,7 @@ sealed class ConnectionDialogs(CmWaitView overlay)
     /// <summary>Sends the message that leads back to `OnLost`.</summary>
     static void PostReconnectMessage() => AppFacade.Instance.SendMessageCommand(NotiConst.ReConnectMessage);
 
-    /// <summary>Asks the user to sign in again, because the connection cannot be restored without him.</summary>
+    /// <summary>Asks the user to sign in again, because the connection cannot be restored otherwise.</summary>
     internal void OnGivenUp()
     {
         if (IsInMatch) StopPresentation();

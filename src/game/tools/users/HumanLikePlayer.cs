@@ -3,8 +3,8 @@ using static Simulation.ButtonFunction;
 
 namespace Game;
 
-/// <summary>A simulated human, who reacts with a delay. A beginner decides twice per second, shoots as soon as he is near the
-/// goal, and often loses the ball before. A good player decides five times per second, passes before he is tackled, aims and
+/// <summary>A simulated human, who reacts with a delay. A beginner decides twice per second, shoots as soon as the goal is near,
+/// and often loses the ball before. A good player decides five times per second, passes before being tackled, aims and
 /// crosses.</summary>
 sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMatchInput
 {
@@ -54,7 +54,7 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
         ballSince = 0;
         FixVector3 ball = match.GetBall().PredictL(isGood ? 350 : 150).FlattenZ(), toBall = ball - me.GetPosition();
         bool hasBall = Team.HasBallToPlay;
-        // A good player blocks the path to his own goal.
+        // A good player gets goal-side of the ball.
         if (isGood && !hasBall && toBall.Magnitude() > 4 * metre)
             toBall += (Team.OwnGoal - ball).NormalizedOr(default) * 3;
         return new(ToArrowKeys(toBall), toBall.Magnitude() > 4 * metre, hasBall ? null : e_ButtonFunction_Pressure, 600,
@@ -115,7 +115,7 @@ sealed class HumanLikePlayer(MatchSimulation match, int seed, bool isGood) : IMa
     }
 
     /// <summary>Returns where to run with the ball: a good player runs into space, a beginner straight on until an opponent is in
-    /// his way.</summary>
+    /// the way.</summary>
     FixVector3 ChooseDirection(MatchPlayer me, FixVector3 toGoal)
     {
         FixVector3 position = me.GetPosition(), best = ToArrowKeys(toGoal);

@@ -1,6 +1,6 @@
 namespace Game;
 
-/// <summary>Plays the game through its screens, as a new user does at his first start and at the next one.</summary>
+/// <summary>Plays the game through its screens, as a new user does at the first start and at the next one.</summary>
 sealed partial class Playthrough(SimulatedUser user, string? meetFolder)
 {
     /// <summary>Maximum number of matches until the scout has found a player, and before a match against a waiting

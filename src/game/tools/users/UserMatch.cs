@@ -8,7 +8,7 @@ static class UserMatch
     public static MatchSimulation Begin(int seed, int level) =>
         Create((uint)seed, options => options with { UserSide = seed % 2, AILevel = level });
 
-    /// <summary>Creates a match that begins with a set piece in its 60th minute, for the user or against him.</summary>
+    /// <summary>Creates a match that begins with a set piece in its 60th minute, for or against the user.</summary>
     public static MatchSimulation BeginWith(SetPieceType kind, bool forUser, int seed, int level, int[]? freeKickSpot = null)
     {
         // Neighbouring seeds start with similar random numbers.

@@ -18,7 +18,7 @@ public sealed partial class HumanPlayerController
         firstIssuePending = false;
     }
 
-    /// <summary>Returns whether the user is still charging the kick. Charging ends when he releases the button, when a skill
+    /// <summary>Returns whether the user is still charging the kick. Charging ends when the button is released, when a skill
     /// changes the kick, or at full power.</summary>
     bool IsCharging()
     {

@@ -2,8 +2,8 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation;
 
-/// <summary>Turns a user's buttons and stick into commands for his player. When the user switches to another player, the
-/// controller moves to that player. Directions: unit length = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
+/// <summary>Turns a user's buttons and stick into commands for a player. When the user switches to another player, the controller
+/// moves to that player. Directions: unit length = 10000. Speeds: 10000 = 1 m/s. Times: ms.</summary>
 public sealed partial class HumanPlayerController : PlayerController
 {
     /// <summary>When a button has been held for this time, the kick has full power and is released automatically.</summary>

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>The line on the pitch that shows a user where his pass goes, or which opponent his player presses. Only the local
-/// user sees it, but both machines of an online match keep track.</summary>
+/// <summary>The line on the pitch that shows a user where a pass goes, or which opponent is being pressed. Only the local user
+/// sees it, but both machines of an online match keep track.</summary>
 struct ShownRoute
 {
     bool isPass, isPress;

@@ -12,7 +12,7 @@ public enum UserCommandMode
     Ball,
 }
 
-/// <summary>Interprets a user's buttons for his player, whether the user steers him or lets the AI play.</summary>
+/// <summary>Interprets a user's buttons for a player, whether the user steers him or lets the AI play.</summary>
 readonly struct UserButtons(InputController input, MatchPlayer me)
 {
     /// <summary>Returns whether the buttons currently mean passes and shots. Otherwise they mean tackles. This depends on who has

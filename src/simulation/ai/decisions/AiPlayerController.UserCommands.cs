@@ -29,7 +29,7 @@ public sealed partial class AiPlayerController
         challengeDelay.Update(Me);
         if (InputController == null)
         {
-            // Cancel the commands of a user who no longer controls this player: he could not stop them himself.
+            // A user who no longer controls this player could not stop these commands, so cancel them.
             CancelUserCommand();
             return;
         }

@@ -35,7 +35,7 @@ public sealed partial class AiPlayerController : PlayerController
 
     public AiPlayerController(MatchSimulation match) : base(match) { }
 
-    /// <summary>Input of a user who lets the AI play for him, else null. Set in every step.</summary>
+    /// <summary>Input of a user who lets the AI play, else null. Set in every step.</summary>
     [Scratch] public InputController? InputController { get; set; }
 
     bool IsKeeper => Me.IsGoalkeeper();

@@ -14,7 +14,7 @@ public static partial class DribbleEvaluator
         bool isCorner = match.IsTaking(SetPieceType.Corner), isUsers = passer.HeldBySlot;
         bool isUsersCross = action == PlayerActionType.CrossPass && isUsers && !isCorner;
         bool isUsersCorner = action == PlayerActionType.HighPass && isUsers && isCorner;
-        // A user's high pass lands at the teammate he has chosen.
+        // A user's high pass lands at the chosen teammate.
         bool isLob = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None && isUsers && !isCorner
             && forcedReceiver != null;
         var origin = GetPassOrigin(passer, forcedReceiver != null);
@@ -56,8 +56,8 @@ public static partial class DribbleEvaluator
         return origin + pass;
     }
 
-    /// <summary>Returns the target of a user's cross. The longer he holds the button, the further it moves from the near post
-    /// over the middle to the far post.</summary>
+    /// <summary>Returns the target of a user's cross. The longer the button is held, the further it moves from the near post over
+    /// the middle to the far post.</summary>
     internal static FixVector3 GetCrossTarget(MatchPlayer passer, FixVector3 origin, SFix charge)
     {
         const long beforePosts = 80000, furtherInMiddle = 30000, besideMiddle = 50000;

@@ -9,7 +9,7 @@ public readonly record struct InputContext(
     bool PausesIdleTimer = false,
     /// <summary>Whether a lesson or a recording is running. The AI then never takes over.</summary>
     bool IsLessonRunning = false,
-    /// <summary>Whether the user wants the AI to play for him while he is idle.</summary>
+    /// <summary>Whether the AI should take over while the user is idle.</summary>
     bool AutoMode = false,
     /// <summary>The device in use.</summary>
     ControllerKind Kind = ControllerKind.Gamepad);
@@ -72,12 +72,12 @@ public partial class InputController : Undoable
     /// press.</summary>
     public bool GetDoubleTap(ButtonFunction button) => doubleTap[(int)button];
     public FixVector3 GetJoystick() => joystick;
-    /// <summary>Whether the user aims his shots himself. With a keyboard they are assisted: arrow keys are too coarse to aim for
-    /// a corner of the goal.</summary>
+    /// <summary>Whether the user aims shots without assistance. With a keyboard, they are assisted: arrow keys are too coarse to
+    /// aim for a corner of the goal.</summary>
     internal bool IsManualAim() => Kind != ControllerKind.Keyboard;
     internal SwipeDirection GetSwipeDirection() => swipeDirection;
     public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
-    /// <summary>Whether the user is playing. Otherwise the AI plays, and takes his buttons as requests.</summary>
+    /// <summary>Whether the user is playing. Otherwise the AI plays, and takes the user's buttons as requests.</summary>
     public bool IsManualControl() => manualControl;
     internal void RequestManualMode(bool value)
     {
@@ -144,8 +144,8 @@ public partial class InputController : Undoable
         ClearFinishedSwipe();
     }
 
-    /// <summary>Presses buttons for the user: sprint or pressure if a skill holds them down, and the kick of a restart for which
-    /// he has waited too long.</summary>
+    /// <summary>Presses buttons for the user: sprint or pressure if a skill holds them down, and a kick if the user delays
+    /// play.</summary>
     void HoldForcedButtons()
     {
         if (match == null) return;

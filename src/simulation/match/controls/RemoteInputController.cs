@@ -26,8 +26,8 @@ public sealed class RemoteInputController : InputController
         UpdateButtonTimers();
     }
 
-    /// <summary>Presses the pass button for a user who waits too long with a restart or with the ball in his goalkeeper's hands.
-    /// Normally his own game has already pressed it, but a modified game might not.</summary>
+    /// <summary>Presses the pass button for a user who waits too long with a restart or with the ball in the goalkeeper's hands.
+    /// Normally the user's own game has already pressed it, but a modified game might not.</summary>
     void PreventTimeWasting(MatchSimulation match)
     {
         const ulong tolerance = 5000, maxHoldMs = 3000, pressMs = 600, repeatMs = 2600;

@@ -83,7 +83,7 @@ public sealed class Difficulty
         baseAiLevel = SFix.Max(baseAiLevel - down, limit);
     }
 
-    /// <summary>Makes the match easier while the user is behind, and harder while he leads.</summary>
+    /// <summary>Makes the match easier while the user's team is behind, and harder while it leads.</summary>
     internal void UpdateDynamicDifficulty()
     {
         int user = match.GetUserSide();

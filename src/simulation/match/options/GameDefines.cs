@@ -94,8 +94,8 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
     /// <summary>Multiplier for the power of users' ground passes, because opponents see them coming.</summary>
     public static readonly SFix kUserPassPower = new(112, 100);
-    /// <summary>Time after a user's kick, in ms, in which nobody can take the ball from his player. The protection begins when he
-    /// releases the button.</summary>
+    /// <summary>Time after a user's kick, in ms, in which nobody can take the ball from the kicker. The protection begins when
+    /// the button is released.</summary>
     public const int kKickGuard = 200;
     /// <summary>Maximum distance between player and ball for the protection by `kKickGuard`.</summary>
     public const long kKickGuardReachL = 15000;

@@ -38,11 +38,11 @@ public abstract class MatchPlayerBase : Undoable
         this.playerData = playerData;
     }
 
-    /// <summary>Match time until which the user cannot play through balls, because he has just taken control of the player. Has
-    /// no effect while the player can play the ball.</summary>
+    /// <summary>Match time until which a user who has just taken control of the player cannot play through balls. Has no effect
+    /// while the player can play the ball.</summary>
     internal ulong ThroughBallBlockedUntil { get; private protected set; }
 
-    /// <summary>Length of a cross that the user is charging, in metres, and where it will land. 0 or less: he is not aiming. For
+    /// <summary>Length of a cross that the user is charging, in metres, and where it will land. 0 or less: no cross. For
     /// rendering only.</summary>
     [Scratch] public float AimLineLength { get; set; } = -1;
     [Scratch] public FixVector3 AimPoint { get; private set; }

@@ -176,7 +176,7 @@ public sealed partial class MatchReferee
         }
     }
 
-    /// <summary>Returns the button to press for a user who waits too long with a restart or with the ball in his goalkeeper's
+    /// <summary>Returns the button to press for a user who waits too long with a restart or with the ball in the goalkeeper's
     /// hands; `e_ButtonFunction_Size`: none.</summary>
     internal ButtonFunction GetAutoKickButton()
     {

@@ -63,7 +63,7 @@ public sealed partial class MatchReferee : Undoable
     [Scratch] public Func<bool>? LessonArrangesRestart { get; set; }
     bool IsLesson => match.Options.RecorderEnable && LessonArrangesRestart?.Invoke() == true;
 
-    /// <summary>Whether the user may switch between playing himself and leaving it to the AI.</summary>
+    /// <summary>Whether the user may switch between manual control and the AI.</summary>
     internal bool AllowChangeControl { get; set; }
 
     public RestartState GetRestartState() => restart;

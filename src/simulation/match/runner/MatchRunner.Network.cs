@@ -32,8 +32,8 @@ public sealed partial class MatchRunner
     /// skip them.</summary>
     public bool IsCatchingUp => Match.IsNetplay && Math.Max(availableInputs, input.AvailableInputs) > kMaxBacklog;
 
-    /// <summary>Fills `upload` with the input that this machine sends: the user's buttons, and those that the match presses for
-    /// him when he delays play. Called 30 times a second.</summary>
+    /// <summary>Fills `upload` with the input that this machine sends: the user's buttons, and those that the match presses when
+    /// the user delays play. Called 30 times a second.</summary>
     public void SampleOwnInput(FrameInput held, FrameInput upload)
     {
         InputController own = Match.DeviceController;

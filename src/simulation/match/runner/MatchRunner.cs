@@ -22,7 +22,7 @@ public interface IMatchInput
     void EndReplay() { }
 }
 
-/// <summary>No input: the AI plays both teams, except for the player whom a user would control. He does nothing.</summary>
+/// <summary>No input: the player whom a user would control does nothing, and the AI plays all others.</summary>
 public sealed class NoMatchInput : IMatchInput
 {
     public int AvailableInputs => 1;

@@ -195,7 +195,7 @@ public sealed class StoryMatchDirector
         Notify("ShowMatchEndBtn", skip ? 2 : time ? 1 : 0);
     }
 
-    /// <summary>Text that tells the user when he may skip the rest: its key, and the number in it.</summary>
+    /// <summary>Text that tells the user when the rest can be skipped: its key, and the number in it.</summary>
     public (string Key, int Value) SkipTip =>
         config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault())
         : config.UseFunctionSkipMatch ? ("GSkipTitle", 0) : ("", 0);

@@ -26,7 +26,7 @@ public sealed partial class MatchTeam
     /// <summary>The player who goes for the ball, whether a user or the AI plays him. For the user's player see
     /// `GetActiveSlotPlayer`.</summary>
     public MatchPlayer GetControlledPlayer() => controlledPlayer;
-    /// <summary>The player whom the user gets when he presses the switch button.</summary>
+    /// <summary>The player whom the user gets by pressing the switch button.</summary>
     public MatchPlayer? GetSwitchCandidate() => switchCandidate;
     internal int GetControlSlotCount() => controlSlots.Count;
     /// <summary>Number of controllers that play this team; 0 while the AI plays for the user.</summary>

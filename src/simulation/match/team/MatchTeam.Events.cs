@@ -25,8 +25,8 @@ public sealed partial class MatchTeam
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
 
-    /// <summary>Keeps the whole team from sliding again for a while. The pause is twice as long against a user: he keeps the ball
-    /// at his player's feet for longer, which would invite twice as many slides.</summary>
+    /// <summary>Keeps the whole team from sliding again for a while. The pause is twice as long against a user: users keep the
+    /// ball for longer, which would invite twice as many slides.</summary>
     internal void OnSlide() =>
         nextSlide = match.GetMatchTimeMs() + (GetOpponent().HasHumanControl ? 2 * kSlidePause : kSlidePause);
 

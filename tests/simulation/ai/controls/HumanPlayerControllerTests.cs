@@ -92,8 +92,8 @@ public class HumanPlayerControllerTests
         Assert.Equal((ring.x, ring.y), (arc.B, arc.C));
     }
 
-    /// <summary>After a back pass, the user's stick still points towards his own goal. Near that goal, the player must turn
-    /// round.</summary>
+    /// <summary>After a back pass, the user's stick still points towards the team's own goal. Near that goal, the player must
+    /// turn round.</summary>
     [Theory]
     [InlineData(-46, true)]
     [InlineData(-20, false)]

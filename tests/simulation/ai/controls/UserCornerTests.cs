@@ -2,8 +2,8 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>Corners with a user. He takes one by aiming at a spot and holding a button until the ring on the grass has reached
-/// it, or defends one.</summary>
+/// <summary>Corners that a user takes or defends. To take one, the user aims at a spot and holds a button until the ring on the
+/// grass has reached it.</summary>
 public sealed class UserCornerTests
 {
     readonly MatchSimulation match = Corner(0);
@@ -65,7 +65,7 @@ public sealed class UserCornerTests
     }
 
     /// <summary>Regression: beginners conceded a goal from every fourth corner, and users who did nothing from every second one.
-    /// Nobody can tell in time which of his players a cross will reach.</summary>
+    /// Nobody can tell in time which player a cross will reach.</summary>
     [Fact]
     public void TheUsersPlayersHeadCornersAwayByThemselves()
     {

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>The user passes to a teammate ahead of him.</summary>
+/// <summary>The user passes the ball forward to a teammate.</summary>
 public sealed class UserPassTests
 {
     const long metre = 10000;

@@ -2,7 +2,7 @@ using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
 
-/// <summary>The user takes a throw-in: the ball leaves the player's hands as soon as he has pressed a button.</summary>
+/// <summary>The user takes a throw-in: the ball leaves the player's hands as soon as a button is pressed.</summary>
 public sealed class UserThrowInTests
 {
     [Theory]
@@ -47,7 +47,7 @@ public sealed class UserThrowInTests
         Assert.True(thrower.GetStateVectorC().y * thrower.GetPosition().y < 0);
     }
 
-    /// <summary>Creates a match that begins with a throw-in of the user. `skill`: the skill of all his players.</summary>
+    /// <summary>Creates a match that begins with a throw-in for the user's team. `skill`: the skill of all its players.</summary>
     static MatchSimulation NewMatch(uint seed, int skill = 0)
     {
         const int throwIn = 2;

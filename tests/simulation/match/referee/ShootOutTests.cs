@@ -56,7 +56,7 @@ public class ShootOutTests
         return new MatchRunner(match, button is { } pressed ? new Taker(match, pressed) : null) { UndoCheck = undo };
     }
 
-    /// <summary>User who aims past the goalkeeper, and presses `button` for each of his penalties.</summary>
+    /// <summary>User who aims past the goalkeeper, and presses `button` to take each penalty.</summary>
     sealed class Taker(MatchSimulation match, ButtonFunction button) : IMatchInput
     {
         const ulong delay = 1500, holdTime = 300;

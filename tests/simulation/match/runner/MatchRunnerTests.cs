@@ -173,7 +173,7 @@ public class MatchRunnerTests
         Assert.True(startCount > 10);
     }
 
-    /// <summary>Input of a user who loses his connection. The server reports it once, with the second input.</summary>
+    /// <summary>Input of a user who loses the connection. The server reports it once, with the second input.</summary>
     sealed class LeavingUser : IMatchInput
     {
         int taken;
@@ -181,8 +181,8 @@ public class MatchRunnerTests
         public void Take(FrameInput side0, FrameInput side1) => side0.modeSwitch = ++taken == 2 ? 0 : -1;
     }
 
-    /// <summary>Regression: a slow motion skips most inputs. The report that a user had left was skipped with them, so nobody
-    /// played for him.</summary>
+    /// <summary>Regression: a slow motion skips most inputs. The report that a user had left was skipped with them, so the AI did
+    /// not take over.</summary>
     [Fact]
     public void TheAiPlaysForAUserWhoLeavesInSlowMotion()
     {
@@ -350,7 +350,8 @@ public class MatchRunnerTests
         Assert.Equal(120u * 60, match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData().Minutes);
     }
 
-    /// <summary>The user's team starts a goal down in the last minutes. He can repeat the match until he succeeds.</summary>
+    /// <summary>The user's team starts a goal down in the last minutes. The match can be repeated until the user
+    /// succeeds.</summary>
     [Fact]
     public void StoryMatchesCanBeRestarted()
     {

@@ -25,7 +25,7 @@ public class OnlineMatchTests
             }).ToArray();
 
         /// <summary>Sends both teams' input to both machines. `setInput`: sets what a team's user holds. `modifiedTeam`: the team
-        /// of a cheating user, whose game does not press buttons for him when he delays play.</summary>
+        /// of a cheating user, whose game presses no buttons when play is delayed.</summary>
         public void Add(Action<int, FrameInput> setInput, int modifiedTeam = -1)
         {
             for (int side = 0; side < 2; side++)
@@ -135,7 +135,7 @@ public class OnlineMatchTests
     }
 
     /// <summary>Users with a modified game must not gain from delaying play. Otherwise, a losing one could refuse to kick off
-    /// until the match is called off, and a leading one could leave the ball in his goalkeeper's hands.</summary>
+    /// until the match is called off, and a leading one could leave the ball in the goalkeeper's hands.</summary>
     [Theory]
     [InlineData(1)]
     [InlineData(6)]

@@ -230,7 +230,7 @@ public class MatchTeamTests
         Assert.Equal(FixVector3.FromSVector3(position) * 25, player.GetPosition());
     }
 
-    /// <summary>A user who fails in a story match repeats it. His players must keep the bonus for the club that they
+    /// <summary>When a story match is repeated after a failure, the players must keep the bonus for the club that they
     /// support.</summary>
     [Fact]
     public void TheBonusForTheSupportedClubAppliesInEveryAttempt()
@@ -308,7 +308,7 @@ public class MatchTeamTests
         Assert.Equal(isHis, situation.Team(0).FindGoalkeeper()!.HeldBySlot);
     }
 
-    /// <summary>At the opponents' corner, the user's buttons must defend, even if his team was attacking until just
+    /// <summary>At the opponents' corner, the user's buttons must defend, even if the team was attacking until just
     /// now.</summary>
     [Theory]
     [InlineData(0, ControlMode.Defence, ControlMode.OwnRestart)]
@@ -373,7 +373,7 @@ public class MatchTeamTests
         var (helped, alone) = (match.GetTeamController(0), match.GetTeamController(1));
         Idle();
         Assert.Equal((false, true), (helped.IsManualControl(), alone.IsManualControl()));
-        // The server sends `modeSwitch` 0 when the user is disconnected, and 1 when he is back.
+        // The server sends `modeSwitch` 0 when the user disconnects, and 1 when the user is back.
         alone.SetInput(new FrameInput { modeSwitch = 0 });
         Idle();
         Assert.False(alone.IsManualControl());

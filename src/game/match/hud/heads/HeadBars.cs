@@ -89,7 +89,7 @@ public sealed class HeadBars : MatchPart
             After(1, hud.Tutorial.OnFatigueTipTimer);
     }
 
-    /// <summary>Detects that the user has released a kick just before the power bar turns red. If the kick is a shot, he is then
+    /// <summary>Detects that the user has released a kick just before the power bar turns red. If the kick is a shot, it is then
     /// praised.</summary>
     void WatchCharge()
     {

@@ -200,8 +200,7 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         guide?.TargetArrow.Visible = false;
     }
 
-    /// <summary>Points an arrow around the player to the target that he is asked to run to, or else in the direction to push
-    /// the stick in.</summary>
+    /// <summary>Points an arrow around the player to his target, or else in the direction to push the stick in.</summary>
     void UpdateDirectionArrow()
     {
         if (hud.Grass.playerHubMgr is not { } ring) return;

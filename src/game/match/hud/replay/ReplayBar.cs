@@ -231,7 +231,8 @@ public sealed class ReplayBar : MatchPart
         WaitForRival(0);
     }
 
-    /// <summary>Announces, after a delay, that the opponent is still watching. The image stays until he has finished.</summary>
+    /// <summary>Announces, after a delay, that the opponent is still watching. The image stays until both have
+    /// finished.</summary>
     void WaitForRival(float seconds)
     {
         if (!hud.RunsBehindMenu || !stayInReplay) return;
