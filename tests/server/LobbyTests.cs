@@ -93,6 +93,29 @@ public sealed class LobbyTests : ServerTest
         Assert.False(ann.HasReceived(MessageId.Answer));
     }
 
+    /// <summary>Regression: when two friends invited each other and both accepted, they were told that neither could
+    /// play.</summary>
+    [Theory, InlineData(0), InlineData(2500)]
+    public async Task FriendsWhoInviteEachOtherGetOneMatch(int secondDelay)
+    {
+        await Restart(Options with { InvitationTimeout = 2 });
+        using TestClient ann = TestClient.New(server), ben = TestClient.New(server);
+        ann.Befriend(ben);
+        ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "ann" });
+        ben.Send(MessageId.Invite, new() { ["user"] = ann.User, ["lineup"] = "ben" });
+        ann.Wait(MessageId.Invite);
+        ben.Wait(MessageId.Invite);
+        ann.Send(MessageId.Answer, new() { ["user"] = ben.User, ["yes"] = true, ["lineup"] = "ann" });
+        int match = ben.Wait(MessageId.Match).Int("match", 1, int.MaxValue);
+        await Task.Delay(secondDelay);
+        ben.Send(MessageId.Answer, new() { ["user"] = ann.User, ["yes"] = true, ["lineup"] = "ben" });
+        ben.Ping();
+        ann.Ping();
+        Assert.Equal(match, ann.Wait(MessageId.Match).Int("match", 1, int.MaxValue));
+        // Only Ben was told that his invitation was accepted.
+        Assert.Equal((0, 1), (ann.Discard(MessageId.Answer), ben.Discard(MessageId.Answer)));
+    }
+
     /// <summary>Regression: strangers who knew a player's code filled up the friend requests, and again as soon as they were
     /// declined.</summary>
     [Fact]

@@ -79,6 +79,9 @@ sealed class Invitations(ServerOptions options, Store store, MatchRelay relay, O
                 SendAnswer(invitation.Host, guest.Id, false, isBusy);
                 return;
             }
+            // Both have invited each other and accepted: their match has already begun.
+            if (guest.Match is { } current && !current.IsOverFor(guest)
+                && Array.Exists(current.Clients, client => client.Player.Id == user)) return;
             if (invitation == null || invitation.Expires < Now)
             {
                 SendAnswer(guest, user, false, isExpired: true);

@@ -137,9 +137,8 @@ public sealed class OverlayTests : HeadlessGameTest
         facade.SendMessageCommand(NotiConst.Show_Update_Window);
         App.Tick();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
+        // The open question would cover the match.
         Overlay.DropQuestions();
-        WaitSeconds(0.6);
-        Press("key:Enter");
         App.Tick();
         Assert.Equal("nothing", Shown);
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);

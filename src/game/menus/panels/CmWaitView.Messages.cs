@@ -12,6 +12,9 @@ partial class CmWaitView
     ];
 
     readonly List<PendingWindowRequest> pendingRequests = [];
+    /// <summary>`handledRequest`: the message that is being handled. `openRequest`: the one that has opened the current question;
+    /// `null` if a script has opened it directly.</summary>
+    PendingWindowRequest? handledRequest, openRequest;
     readonly ConnectionDialogs connectionDialogs;
 
     public CmWaitView() => connectionDialogs = new(this);
@@ -40,9 +43,15 @@ partial class CmWaitView
         else pendingRequests.Add(request);
     }
 
-    /// <summary>Drops the waiting questions of scripts. They are about the menus, but the user is being called to a
-    /// match.</summary>
-    public void DropQuestions() => pendingRequests.RemoveAll(pending => pending.Body is Action);
+    /// <summary>Drops the questions of scripts without an answer, including the open one. They are about the menus, but the user
+    /// is being called to a match. If the game itself has asked the open question, it asks again afterwards.</summary>
+    public void DropQuestions()
+    {
+        pendingRequests.RemoveAll(pending => pending.Body is Action);
+        if (Shown != Page.Confirm || IsAboutConnection) return;
+        if (openRequest is { Body: not Action } request) pendingRequests.Add(request);
+        ShowNothing();
+    }
 
     void Handle(PendingWindowRequest message)
     {

@@ -79,7 +79,9 @@ public sealed partial class CmWaitView : View
         {
             PendingWindowRequest request = pendingRequests[next];
             pendingRequests.RemoveAt(next);
+            handledRequest = request;
             Handle(request);
+            handledRequest = null;
         }
         ProcessWaitsAndBlocks();
         ShowClick();
@@ -148,6 +150,7 @@ public sealed partial class CmWaitView : View
     {
         // An open countdown belongs to the previous question.
         ShowNothing();
+        openRequest = handledRequest;
         answersFrom = App.Now + AnswerDelay;
         Shown = page;
         SetBlockState(Block.Tinted);
