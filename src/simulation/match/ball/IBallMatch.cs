@@ -7,6 +7,7 @@ public interface IBallMatch
     ulong GetMatchTimeMs();
     bool IsPlayStopped();
     bool IsBallInGoal();
+    MatchPlayer? GetHolder();
 
     /// <summary>Attack direction of the team in possession, as the sign of x; 0 while the ball is out of play.</summary>
     int GetAttackDirection();

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// <summary>Who may touch the ball. For a while, skills can keep opponents away from it, or make them pay for a touch with
-/// stamina.</summary>
+/// <summary>Who may touch the ball. Nobody takes it out of another player's hands. For a while, skills can keep opponents away
+/// from it, or make them pay for a touch with stamina.</summary>
 [PartOfOwner]
 sealed class TouchRights
 {
@@ -72,6 +72,7 @@ sealed class TouchRights
     /// <summary>Whether the player may touch the ball now. Uses up the skills attached to the ball.</summary>
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
+        if (match.GetHolder() is { } holder && holder != player) return false;
         bool isKeeper = player.IsGoalkeeper();
         if (!isKeeper && player.GetTeam().GetOpponent().IsKickProtected()) return false;
         // Skills must not keep the taker of a restart from the ball, nor anybody for more than 3 s after the last touch.

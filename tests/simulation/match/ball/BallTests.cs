@@ -12,6 +12,7 @@ public class BallTests
         public ulong GetMatchTimeMs() => 0;
         public bool IsPlayStopped() => false;
         public bool IsBallInGoal() => ballInGoal;
+        public MatchPlayer? GetHolder() => null;
         public int GetAttackDirection() => 0;
         public bool CrossesGoalMouth(FixVector3 from, FixVector3 to, int side) => false;
         public void OnBallHits(BallObstacle what, SFix force) { }

@@ -1,6 +1,6 @@
 namespace Simulation.Tests;
 
-/// <summary>Tests of skills that reserve the ball for the team that plays it.</summary>
+/// <summary>Tests of who may touch the ball: skills can reserve it for the team that plays it.</summary>
 public class TouchRightsTests
 {
     readonly MatchSimulation match = TestMatch.InPlay();
@@ -49,6 +49,15 @@ public class TouchRightsTests
         Assert.True(Opponent.Stamina.GetFatigueFactorInv() < before);
         Assert.Equal(SFix.kZero, Ball.ModelPower);
         Assert.Equal(withstands, CanTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
+    }
+
+    /// <summary>Regression: an opponent who brushed the ball in a goalkeeper's hands was credited with a steal, and so was the
+    /// goalkeeper for still having it.</summary>
+    [Fact]
+    public void NobodyElseCanTouchABallInAPlayersHands()
+    {
+        match.SetBallHolder(Keeper);
+        Assert.Equal([true, false, false], [CanTouch(Keeper), CanTouch(Opponent), CanTouch(Source)]);
     }
 
     /// <summary>If the ball stayed reserved for the other team, nobody could take the restart until the reservation
