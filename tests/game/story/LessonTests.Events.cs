@@ -55,17 +55,23 @@ public sealed partial class LessonTests
         Assert.Equal(20, Play("First", new Idle(), 20, Lesson(lesson)), 0);
     }
 
+    /// <summary>Clicks for two seconds, then finds the keys.</summary>
     sealed class Clicker() : Pupil(1)
     {
-        protected override void Act() => IsClicking = (int)(SecondsShown * 30) % 30 == 0;
+        protected override void Act()
+        {
+            IsClicking = (int)(SecondsShown * 30) % 30 == 0;
+            if (SecondsShown > 2) Stick = FixVector3.UnitY;
+        }
     }
 
     [Fact]
-    public void MouseUsersAreOfferedAWayOut()
+    public void UsersAreOfferedAWayOutAsLongAsTheyOnlyClick()
     {
         Clicker pupil = new();
         Play("First", pupil, 4, Lesson("<Record ID='run'><Event Name='MoveTo' PosX='2' PosY='2' Text='Run.'/></Record>"));
-        Assert.Contains("way out", pupil.Seen);
+        Assert.Equal(["Run.", "way out", "no way out"], pupil.Seen.Distinct());
+        Assert.Equal("no way out", pupil.Seen[^1]);
     }
 
     [Fact]

@@ -80,6 +80,7 @@ public sealed partial class LessonTests
         void ILessonPanel.ShowGuideCD(int seconds, string text) => Seen.Add($"{seconds} {text}");
         void ILessonPanel.ShowSkip() => Seen.Add("skip");
         void ILessonPanel.ShowExit(Action leaves) => Seen.Add("way out");
+        void ILessonPanel.HideExit() => Seen.Add("no way out");
         void ILessonPanel.HideSkip() { }
         void ILessonPanel.ShowTeamChoice() => OnChoiceTeam!(1);
         void ILessonPanel.InitGuideChoice(XmlNodeList choices) { }

@@ -33,6 +33,7 @@ interface ILessonPanel
     /// <summary>Shows which keys are needed, and a button that leaves the lesson, to users who have only clicked so
     /// far.</summary>
     void ShowExit(Action exit) { }
+    void HideExit() { }
     void ShowTeamChoice();
     void InitGuideChoice(XmlNodeList choices);
     void ShowGuideChoice(int choiceMask, int lastFinishIndex);

@@ -27,6 +27,8 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     /// <summary>Whether the scene began with a restart that has not been taken yet.</summary>
     bool awaitsRestart;
     int lastButtons;
+    /// <summary>Whether a user who has only clicked so far sees a button that leaves the lesson.</summary>
+    bool offersExit;
 
     // The current event
     int eventIndex = -1;
@@ -143,6 +145,11 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     public void Process(float delta)
     {
         HasInput |= userInput.Buttons != 0 || userInput.IsSteering;
+        if (HasInput && offersExit)
+        {
+            panel.HideExit();
+            offersExit = false;
+        }
         awaitsRestart &= !match.IsHoldFlagSet();
         if (Current is not { } current) return;
         if (isAsked) task.WatchSwipe(userInput.Swipe);
@@ -319,7 +326,11 @@ sealed class RunningScene(LessonScene script, RecordedScene record, MatchSimulat
     {
         if (!isAsked) Say(current);
         // None of the tasks can be done with the mouse.
-        else if (!HasInput && userInput.IsClicking) panel.ShowExit(Left);
+        else if (!HasInput && userInput.IsClicking)
+        {
+            panel.ShowExit(Left);
+            offersExit = true;
+        }
         PointAt(current.PointedPlayer);
         if (!isWaiting) return true;
         if (HasInput) elapsedSeconds += delta;

@@ -409,6 +409,12 @@ public sealed class LessonPages : MatchPart, ILessonPanel
         ShowSkip("SkipLesson", onExit);
     }
 
+    public void HideExit()
+    {
+        HideSkip();
+        HideGuideTips();
+    }
+
     void ShowSkip(string text, Action action)
     {
         Widget skip = Guide.Skip;
