@@ -139,9 +139,8 @@ local choices = {
             { text = "LoginRules", about = "AboutAbout", act = function() Settings:ShowText(0, "LoginRules") end },
             { text = "LoginPrivacy", about = "AboutAbout", act = function() Settings:ShowText(1, "LoginPrivacy") end },
             { text = "LookForUpdate", about = "LookForUpdateAbout", act = function()
-                if Game.AskAboutProgram(true) then return end
-                Dialog.ShowTip("UpdateLook", AppConst.GetVersion())
-                LuaHelper.GetMainManager():CheckHotFix()
+                Dialog.ShowTip("BootUpdates")
+                LuaHelper.GetMainManager():CheckHotFix(true)
             end },
             { text = "SignOut", about = "SignOutAbout", act = function()
                 Dialog.Ask(Texts.Get("SignOutAsk"), Texts.Get("SignOutCt"), function() account:OnLogOut() end)

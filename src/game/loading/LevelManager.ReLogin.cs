@@ -17,20 +17,27 @@ partial class LevelManager
         if (!needHotFix) CheckHotFix();
     }
 
-    /// <summary>Checks for updates, unless the user is in a match or an update is being installed.</summary>
-    public void CheckHotFix()
+    /// <summary>Checks for updates, unless the user is in a match or an update is being installed. `isRequested`: the user has
+    /// asked for it, and is also told if there is none.</summary>
+    public void CheckHotFix(bool isRequested = false)
     {
         if (GameManager.Initialize && GameSettings.Instance.MatchTag != GameFlowState.Gameing)
-            VersionManager?.CompareVersion(CheckVersionCallBack);
+            VersionManager?.CompareVersion(() => CheckVersionCallBack(isRequested));
     }
 
-    public void CheckVersionCallBack()
+    public void CheckVersionCallBack(bool isRequested = false)
     {
+        needHotFix = false;
         // If the response arrives during a match, ignore it: there is another check after the match.
-        needHotFix = VersionManager?.DiffVersionType == VersionDiffType.HotVersion
-            && GameSettings.Instance.MatchTag != GameFlowState.Gameing;
+        if (VersionManager == null || GameSettings.Instance.MatchTag == GameFlowState.Gameing) return;
+        needHotFix = VersionManager.DiffVersionType == VersionDiffType.HotVersion;
         if (needHotFix) Util.CallMethod("Game", "ShowVersionUpdateWindow");
-        else if (GameSettings.Instance.MatchTag != GameFlowState.Gameing) Util.CallMethod("Game", "AskAboutProgram", false);
+        else if (VersionManager.DiffVersionType == VersionDiffType.BigVersion)
+            Util.CallMethod("Game", "AskAboutProgram", isRequested);
+        else if (isRequested)
+            UIManager?.ShowTips(VersionManager.HasServerResponded
+                ? string.Format(LTLocalization.GetText("UpdateNone"), VersionManager.Version)
+                : LTLocalization.GetText("ConnectTips"));
     }
 
     /// <summary>Returns to the login panel, and cancels all loading.</summary>

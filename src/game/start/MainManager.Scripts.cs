@@ -216,7 +216,7 @@ partial class MainManager
     public void SetAudio(bool enable) => SoundManager?.SetVolume(enable ? GameSettings.Instance.GetGain("Music") : 0);
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
     public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
-    public void CheckHotFix() => LevelManager?.CheckHotFix();
+    public void CheckHotFix(bool isRequested = false) => LevelManager?.CheckHotFix(isRequested);
     /// <summary>The headline of the latest news, once the server has sent it.</summary>
     public string GetBannerConfig() => bannerConfig;
     internal void SetBanner(string headline) => bannerConfig = headline;

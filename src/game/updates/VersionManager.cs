@@ -20,6 +20,9 @@ public sealed class VersionManager : Manager
     public string ApplicationVersion { get; private set; } = "";
     public string RemoteVersion { get; private set; } = "";
     public VersionDiffType DiffVersionType { get; private set; }
+    /// <summary>Whether the newest version is known from the server that the user has chosen. Otherwise that server did not
+    /// respond, and a newer version may exist.</summary>
+    public bool HasServerResponded { get; private set; }
     /// <summary>The address at which the newest version was found.</summary>
     public string Server { get; private set; } = AppConst.WebUrl;
 
@@ -76,6 +79,7 @@ public sealed class VersionManager : Manager
             if (remote != null && !IsClosed(remote)) break;
         }
         if (remote == null) GameSDKManager?.OnUpdateGame("202", "2");
+        HasServerResponded = remote != null && Server == AppConst.WebUrl;
         // Without a server, the installed version counts as the newest one.
         RemoteVersion = remote ?? Version;
         if (IsClosed(RemoteVersion))

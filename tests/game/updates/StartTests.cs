@@ -265,6 +265,29 @@ public sealed partial class StartTests : CleanInstallTest
         AssertOnlyNewsIsMissing();
     }
 
+    /// <summary>Regression: users who checked for updates were never told that there are none.</summary>
+    [Fact]
+    public async Task UsersWhoCheckForUpdatesLearnTheResult()
+    {
+        await StartServer();
+        Directory.CreateDirectory(Path.Combine(Www, updateFolder));
+        File.WriteAllText(Path.Combine(Www, updateFolder, "Version.txt"), "1.0");
+        StartGame();
+        WaitForLogin();
+        Assert.Equal(string.Format(LTLocalization.GetText("UpdateNone"), "1.0"), CheckForUpdates());
+        StopServer();
+        Assert.Equal(LTLocalization.GetText("ConnectTips"), CheckForUpdates());
+
+        string CheckForUpdates()
+        {
+            Text tip = CmWaitView.Instance!.Node.Require<Text>("tips/title");
+            tip.Value = "";
+            MainManager.Instance.CheckHotFix(true);
+            WaitUntil(() => tip.Value != "", "There was no answer.");
+            return tip.Value;
+        }
+    }
+
     /// <summary>The server of these tests offers no news.</summary>
     void AssertOnlyNewsIsMissing() =>
         Assert.DoesNotContain(errors, text => !text.StartsWith("读取公告", StringComparison.Ordinal));
