@@ -37,13 +37,14 @@ static class Goals
                 frame.Color = MeshBuilder.Rgb("f0f0ea");
                 Vector3 foot = new(x * length, 0, z * width);
                 frame.AddCylinder(foot, foot + new Vector3(0, 1.5f, 0), 0.025f, 6);
-                AddPennant(frame, foot + new Vector3(0.02f, 1.49f, 0));
+                AddPennant(frame, foot + new Vector3(0.02f * x, 1.49f, 0), x);
             }
         frame.Write(Path.Combine(folder, "goals" + name));
     }
 
-    /// <summary>Adds a corner flag in the wind, which hangs slightly lower with every fold.</summary>
-    static void AddPennant(MeshBuilder to, Vector3 top)
+    /// <summary>Adds a corner flag in the wind, which hangs slightly lower with every fold. It blows away from the pitch, so that
+    /// it doesn't hide the arrow with which users aim corners. `side`: the end of the pitch, -1 or 1.</summary>
+    static void AddPennant(MeshBuilder to, Vector3 top, int side)
     {
         const int folds = 6;
         const float width = 0.42f, height = 0.34f;
@@ -51,7 +52,7 @@ static class Goals
         Vector3 At(float fold, float down)
         {
             float t = fold / folds;
-            return top + new Vector3(width * t, -height * down - (0.05f + 0.05f * down) * t * t,
+            return top + new Vector3(side * width * t, -height * down - (0.05f + 0.05f * down) * t * t,
                 t * (0.12f + 0.075f * MathF.Sin(t * 7.5f - down * 0.9f)));
         }
         foreach (int face in (int[])[1, -1])
