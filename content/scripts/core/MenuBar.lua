@@ -95,6 +95,9 @@ function MenuBar.ShowHints()
     if script.tab and Screen.Name() ~= "Home" and not hints.stays and hints[#hints] ~= MenuBar.HintBack then
         table.insert(hints, MenuBar.HintBack)
     end
+    for i = #hints, 1, -1 do
+        if mouse and hints[i].hasButton then table.remove(hints, i) end
+    end
     list.Render = function(i, row)
         local hint, cap, title = hints[i + 1], row:Find(Image, "key"), row:Find(Text, "title")
         local name = row:Find(Text, "key/title")

@@ -12,7 +12,7 @@
 --   Prepare   (ui) called while the user reads another screen, for slow work; returns true if it has to be called again
 --   Turn      called after another page was chosen; the panel's motion "turn" plays
 --   Hints     returns { { key, pad, text, call }, .. }; without `call` the key is only named. On a tab, Esc is added unless
---             `stays` is set
+--             `stays` is set. `hasButton`: the screen has a button for it, so that users with a mouse don't need the hint
 --   Back      returns true if it has handled Esc
 --   TakesKeys returns true if this tick's keys are for it alone
 --   once      true: its panel is closed, not hidden, when another screen opens

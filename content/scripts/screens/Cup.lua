@@ -102,7 +102,7 @@ function Cup:Hints()
     if self.page == "Moments" then
         return { { key = "Enter", pad = "A", text = "Play", call = function() self:PlayMoment() end } }
     end
-    return Season.IsCupOpen() and { { key = "Enter", pad = "A", text = "Play" } } or {}
+    return Season.IsCupOpen() and { { key = "Enter", pad = "A", text = "Play", hasButton = true } } or {}
 end
 
 return Cup

@@ -179,8 +179,9 @@ end
 
 function NewClub:Hints()
     local canGoBack = self.step and (self.step > 1 or OtherAccount())
-    local enter = steps[self.step] == "Name" and "HintGoOn" or "HintChoose"
-    return { { key = "Enter", pad = "A", text = enter }, canGoBack and MenuBar.HintBack or nil }
+    local isName = steps[self.step] == "Name"
+    local enter = { key = "Enter", pad = "A", text = isName and "HintGoOn" or "HintChoose", hasButton = isName }
+    return { enter, canGoBack and MenuBar.HintBack or nil }
 end
 
 function NewClub:Hide()

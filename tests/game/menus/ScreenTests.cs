@@ -504,6 +504,18 @@ public sealed class ScreenTests : HeadlessGameTest
         Assert.True(warnings.Count == 0, string.Join('\n', warnings));
     }
 
+    /// <summary>Regression: users with a mouse saw two buttons that say the same.</summary>
+    [Fact]
+    public void MouseUsersSeeNoSecondButtonForTheOneOnTheScreen()
+    {
+        OpenMenus("NewClub");
+        Press("key:Enter", after: 30);
+        Assert.Equal(2, List("/hints").Count);
+        Press("mouse:Left");
+        Assert.Equal(1, List("/hints").Count);
+        Assert.Equal(LTLocalization.GetText("HintBack"), List("/hints").RowAt(0)!.Node.Require<Text>("title").Value);
+    }
+
     /// <summary>Regression: clicking on one player after another swapped them.</summary>
     [Fact]
     public void PlayersAreOnlySwappedOnRequest()
