@@ -44,9 +44,11 @@ function CurrentMatch.Begin(kind, number)
     if rules then settings:SetMatchRule(rules) end
     -- Receives the goals of both teams, the boy's rating and goals, and the tasks.
     settings:SetCallback(function(_, _, _, goals, ...) CurrentMatch.report = { boy = goals, tasks = { ... } } end)
+    local main = LuaHelper.GetMainManager()
+    if not alive(main) then error("./play screen can't start matches. Use ./play or ./play match.", 0) end
     -- Blocks input until the loading screen appears.
     LuaHelper.GetPanelManager():ShowBlock("Begin", 0)
-    LuaHelper.GetMainManager():LoadSceneBattle(isAway and 1 or 0, MatchKinds.Get("level") or settings.AILevel, true, 0)
+    main:LoadSceneBattle(isAway and 1 or 0, MatchKinds.Get("level") or settings.AILevel, true, 0)
 end
 
 -- Returns the home team (0) or the away team (1).
