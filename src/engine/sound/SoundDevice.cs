@@ -67,7 +67,7 @@ static unsafe class SoundDevice
         // Raylib waits for the device's last callback, and would wait for ever if the device is gone. In that case it stays open
         // until the program ends, and there is no more sound.
         hasTried = !Task.Run(Unload).Wait(TimeSpan.FromSeconds(timeout));
-        IsOpen = false;
+        (IsOpen, lastRequest) = (false, 0);
 
         static void Unload()
         {
