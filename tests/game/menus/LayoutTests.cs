@@ -6,7 +6,8 @@ namespace Game.Tests;
 public sealed class LayoutTests : HeadlessGameTest
 {
     static readonly string[] addresses =
-        ["Card/", "ClipTrail", "Effect/", "PlayerModel/", "RenderTexture/", "SceneBattle_", "SceneLogin", "SceneMain", "ui/", "Video/"];
+        ["Card/", "ClipTrail", "Effect/", "PlayerModel/", "RenderTexture/", "SceneBattle_", "SceneLogin", "SceneMain", "ui/",
+            "Video/"];
 
     [Fact]
     public void LayoutsAndTheirMotionsOnlyNameWhatExists()

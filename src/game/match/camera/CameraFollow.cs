@@ -57,7 +57,8 @@ public sealed class CameraFollow : MatchComponent
     ClassicView classic = null!;
     readonly CameraView?[] views = new CameraView?[(int)ECameraMove.max];
     bool stopped, isCut;
-    /// <summary>Sign of x of the goal at which the last shot was aimed. Teams may have changed ends when it is replayed.</summary>
+    /// <summary>Sign of x of the goal at which the last shot was aimed. Teams may have changed ends before it is
+    /// replayed.</summary>
     int lastGoal = 1;
 
     Vector3 targetLag;
